@@ -1,72 +1,124 @@
 #include "colour/functions.h"
 #include "colour/rgbToYCbCr.h"
 #include "lanes/blocks.h"
+#include "lanes/lanes.h"
 #include "lanes/moveRow.h"
 #include "lanes/pixels.h"
+
+#include <algorithm>
 
 using namespace nmb::colour;
 
 namespace {
 
-// Luma and chroma of 16 pixels. evenCb() and evenCr() return only the chroma of pixels 0, 2, 4 and so on.
+// The colours of 8 pixels.
+struct Colours {
+    uint8x8_t red, green, blue;
+};
+
 template <class Layout>
+Colours loadEight(const uint8_t* from)
+{
+    static_assert(Layout::blueFirst);
+    if constexpr (Layout::bytes == 3) {
+        const uint8x8x3_t bytes = vld3_u8(from);
+        return {bytes.val[2], bytes.val[1], bytes.val[0]};
+    } else {
+        const uint8x8x4_t bytes = vld4_u8(from);
+        return {bytes.val[2], bytes.val[1], bytes.val[0]};
+    }
+}
+
+// Luma and chroma of 16 pixels, of which every Step share the chroma of their first one.
+template <class Layout, int Step>
 class PlanarPixels {
 public:
-    explicit PlanarPixels(const uint8_t* from) : planes_(loadPlanes<Layout>(from)) {}
+    explicit PlanarPixels(const uint8_t* from)
+    {
+        Colours all[2], first[groups]; // all pixels, and those that give their chroma
+        if constexpr (Step == 1 && Layout::bytes > 2) {
+            all[0] = loadEight<Layout>(from);
+            all[1] = loadEight<Layout>(from + 8 * Layout::bytes);
+        } else {
+            const Planes planes = loadPlanes<Layout>(from);
+            all[0] = {vget_low_u8(planes.red), vget_low_u8(planes.green), vget_low_u8(planes.blue)};
+            all[1] = {vget_high_u8(planes.red), vget_high_u8(planes.green), vget_high_u8(planes.blue)};
+            first[0] = {even(planes.red), even(planes.green), even(planes.blue)};
+        }
+        if constexpr (Step == 1)
+            std::copy_n(all, groups, first);
+        // Adds one colour after the other to all sums: an in-order processor would wait before it adds to a
+        // sum again.
+        for (int i = 0; i < 2; ++i)
+            luma_[i] = vmull_u8(all[i].green, vdup_n_u8(lumaWeights.green));
+        for (int i = 0; i < groups; ++i) {
+            cb_[i] = vshll_n_u8(first[i].blue, 7);
+            cr_[i] = vshll_n_u8(first[i].red, 7);
+        }
+        keepOrder();
+        for (int i = 0; i < 2; ++i)
+            luma_[i] = vmlal_u8(luma_[i], all[i].red, vdup_n_u8(lumaWeights.red));
+        for (int i = 0; i < groups; ++i) {
+            cb_[i] = vmlsl_u8(cb_[i], first[i].green, vdup_n_u8(-cbByteWeights.green));
+            cr_[i] = vmlsl_u8(cr_[i], first[i].green, vdup_n_u8(-crByteWeights.green));
+        }
+        keepOrder();
+        for (int i = 0; i < 2; ++i)
+            luma_[i] = vmlal_u8(luma_[i], all[i].blue, vdup_n_u8(lumaWeights.blue));
+        for (int i = 0; i < groups; ++i) {
+            cb_[i] = vmlsl_u8(cb_[i], first[i].red, vdup_n_u8(-cbByteWeights.red));
+            cr_[i] = vmlsl_u8(cr_[i], first[i].blue, vdup_n_u8(-crByteWeights.blue));
+        }
+    }
 
-    uint8x16_t luma() const { return inHalves(planes_, lumaOf); }
-    uint8x16_t cb() const { return inHalves(planes_, cbOf); }
-    uint8x16_t cr() const { return inHalves(planes_, crOf); }
-    uint8x8_t evenCb() const { return cbOf(even(planes_.red), even(planes_.green), even(planes_.blue)); }
-    uint8x8_t evenCr() const { return crOf(even(planes_.red), even(planes_.green), even(planes_.blue)); }
+    uint8x16_t luma() const { return vcombine_u8(vrshrn_n_u16(luma_[0], 8), vrshrn_n_u16(luma_[1], 8)); }
+    auto cb() const { return chroma(cb_); }
+    auto cr() const { return chroma(cr_); }
 
 private:
-    Planes planes_;
+    static constexpr int groups = 2 / Step; // of 8 chroma pairs
 
-    static uint8x8_t lumaOf(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
+    uint16x8_t luma_[2], cb_[groups], cr_[groups];
+
+    static uint8x8_t even(uint8x16_t lanes)
     {
-        uint16x8_t sum = vmull_u8(red, vdup_n_u8(lumaWeights.red));
-        sum = vmlal_u8(sum, green, vdup_n_u8(lumaWeights.green));
-        sum = vmlal_u8(sum, blue, vdup_n_u8(lumaWeights.blue));
-        return vrshrn_n_u16(sum, 8);
+        uint8x8_t even = vmovn_u16(vreinterpretq_u16_u8(lanes));
+        computeFirst(even); // before it is widened again: else compilers would mask the wide lanes
+        return even;
     }
 
-    // Cb, where "main" is blue and "other" red, or Cr, where they are exchanged:
-    //
-    //     128 + (main * 128 - green * greenWeight - other * otherWeight) / 256, rounded
-    //
-    // The only value beyond a byte is 256, which saturates to 255 as in the portable variant.
-    template <uint8_t greenWeight, uint8_t otherWeight>
-    static uint8x8_t chromaOf(uint8x8_t main, uint8x8_t green, uint8x8_t other)
+    void keepOrder()
     {
-        uint16x8_t sum = vshll_n_u8(main, 7);
-        sum = vmlsl_u8(sum, green, vdup_n_u8(greenWeight));
-        sum = vmlsl_u8(sum, other, vdup_n_u8(otherWeight));
-        const int8x8_t value = vqrshrn_n_s16(vreinterpretq_s16_u16(sum), 8);
-        return veor_u8(vreinterpret_u8_s8(value), vdup_n_u8(128));
+        if (Step == 2)
+            computeFirst(luma_);
+        for (int i = 0; i < groups; ++i)
+            computeFirst(cb_[i], cr_[i]);
     }
 
-    static uint8x8_t cbOf(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
+    // sum / 256, rounded. The only value beyond a signed byte is 128, which saturates to 127; chroma() adds
+    // 128, and so gets 255 as in the portable variant.
+    static uint8x8_t rounded(uint16x8_t sum)
     {
-        return chromaOf<-cbByteWeights.green, -cbByteWeights.red>(blue, green, red);
+        return vreinterpret_u8_s8(vqrshrn_n_s16(vreinterpretq_s16_u16(sum), 8));
     }
-    static uint8x8_t crOf(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
+    static uint8x8_t chroma(const uint16x8_t (&sums)[1]) { return veor_u8(rounded(sums[0]), vdup_n_u8(128)); }
+    static uint8x16_t chroma(const uint16x8_t (&sums)[2])
     {
-        return chromaOf<-crByteWeights.green, -crByteWeights.blue>(red, green, blue);
+        uint8x16_t both = vcombine_u8(rounded(sums[0]), rounded(sums[1]));
+        computeFirst(both);
+        return veorq_u8(both, vdupq_n_u8(128));
     }
-
-    static uint8x8_t even(uint8x16_t lanes) { return vmovn_u16(vreinterpretq_u16_u8(lanes)); }
 };
 
 #ifdef __ARM_NEON
-template <class Layout>
-using Pixels = PlanarPixels<Layout>;
+template <class Layout, int Step>
+using Pixels = PlanarPixels<Layout, Step>;
 #else
 // Luma and chroma of 16 pixels, like PlanarPixels, but for SSE and without splitting pixels into planes.
 // _mm_maddubs_epi16 multiplies unsigned by signed bytes and adds the products in pairs. So each pixel becomes
 // blue, green, red, green, and green's weight is divided between its two places, so that no pair exceeds 16
 // bits.
-template <class Layout>
+template <class Layout, int Step>
 class PackedPixels {
 public:
     explicit PackedPixels(const uint8_t* from)
@@ -92,13 +144,8 @@ public:
         };
         return (uint8x16_t)_mm_packus_epi16(part(quads_[0], quads_[1]), part(quads_[2], quads_[3]));
     }
-    uint8x16_t cb() const { return chroma<minusCb, 0>(quads_[0], quads_[1], quads_[2], quads_[3]); }
-    uint8x16_t cr() const
-    {
-        return chroma<minusCr, minusCr.green>(quads_[0], quads_[1], quads_[2], quads_[3]);
-    }
-    uint8x8_t evenCb() const { return evenChroma<minusCb, 0>(); }
-    uint8x8_t evenCr() const { return evenChroma<minusCr, minusCr.green>(); }
+    auto cb() const { return chroma<minusCb, 0>(); }
+    auto cr() const { return chroma<minusCr, minusCr.green>(); }
 
 private:
     static_assert(Layout::blueFirst);
@@ -126,18 +173,22 @@ private:
     }
 
     template <Weights w, int greenWithRed>
-    uint8x8_t evenChroma() const
+    auto chroma() const
     {
-        const auto even = [](__m128i a, __m128i b) {
-            return _mm_castps_si128(_mm_shuffle_ps(_mm_castsi128_ps(a), _mm_castsi128_ps(b), 0x88));
-        };
-        const __m128i low = even(quads_[0], quads_[1]), high = even(quads_[2], quads_[3]);
-        return vget_low_u8(chroma<w, greenWithRed>(low, high, low, high));
+        if constexpr (Step == 1) {
+            return chroma<w, greenWithRed>(quads_[0], quads_[1], quads_[2], quads_[3]);
+        } else {
+            const auto even = [](__m128i a, __m128i b) {
+                return _mm_castps_si128(_mm_shuffle_ps(_mm_castsi128_ps(a), _mm_castsi128_ps(b), 0x88));
+            };
+            const __m128i low = even(quads_[0], quads_[1]), high = even(quads_[2], quads_[3]);
+            return vget_low_u8(chroma<w, greenWithRed>(low, high, low, high));
+        }
     }
 };
 
-template <class Layout>
-using Pixels = std::conditional_t<Layout::bytes == 2, PlanarPixels<Layout>, PackedPixels<Layout>>;
+template <class Layout, int Step>
+using Pixels = std::conditional_t<Layout::bytes == 2, PlanarPixels<Layout, Step>, PackedPixels<Layout, Step>>;
 #endif
 
 void storeChroma(uint8x16_t cbs, uint8x16_t crs, uint8_t* cb, uint8_t* cr)
@@ -171,17 +222,14 @@ bool convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma... chro
     if (width < 16)
         return false;
     if constexpr (sizeof...(chroma) == 0) {
-        const auto load = [](const uint8_t* from) { return Pixels<Layout>(from).luma(); };
+        const auto load = [](const uint8_t* from) { return Pixels<Layout, 1>(from).luma(); };
         const auto store = [](uint8x16_t luma, uint8_t* to) { vst1q_u8(to, luma); };
         moveRow(blocks(load, reads<Layout::bytes>(src)), blocks(store, writes<1>(dstY)), width);
     } else {
         const auto block = [](const uint8_t* from, uint8_t* luma, auto*... chroma) {
-            const Pixels<Layout> pixels(from);
+            const Pixels<Layout, Step> pixels(from);
             vst1q_u8(luma, pixels.luma());
-            if constexpr (Step == 1)
-                storeChroma(pixels.cb(), pixels.cr(), chroma...);
-            else
-                storeChroma(pixels.evenCb(), pixels.evenCr(), chroma...);
+            storeChroma(pixels.cb(), pixels.cr(), chroma...);
         };
         inBlocks<16>(width, block, reads<Layout::bytes>(src), writes<1>(dstY), chroma...);
     }
