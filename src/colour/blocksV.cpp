@@ -39,14 +39,11 @@ public:
     {
         const int16x8_t u = centred(cb), v = centred(cr);
         const int16x8_t base = vdupq_n_s16((f.offset >> f.chromaShift) + excess);
-        // Chroma times a large weight would exceed 16 bits. So such weights are split into the nearest power
-        // of two, for which chroma is only shifted, and a small rest, by which it is multiplied.
-        red_ = vaddq_s16(vaddq_s16(base, vshlq_n_s16(v, f.shift + 1)), part<f.redCr - 2 * one>(v));
-        green_ = vaddq_s16(vsubq_s16(vaddq_s16(base, part<f.greenCb>(u)), vshlq_n_s16(v, f.shift)),
-                           part<f.greenCr + one>(v));
-        // Blue's term itself exceeds 16 bits, so it is added to luma in two steps.
-        halfBlue_ = vshlq_n_s16(u, f.shift);
-        otherBlue_ = vaddq_s16(vaddq_s16(base, halfBlue_), part<f.blueCb - 2 * one>(u));
+        red_ = vaddq_s16(base, part<f.redCr>(v));
+        green_ = vaddq_s16(vaddq_s16(base, part<f.greenCb>(u)), part<f.greenCr>(v));
+        // Blue's term exceeds 16 bits, so it is added to luma in two steps. The first is 256 * cb.
+        firstBlue_ = u;
+        otherBlue_ = vaddq_s16(base, part<f.blueCb - (256 << f.chromaShift)>(u));
     }
 
     // 16 pixels in a row. "even" and "odd" are the luma of their even and odd columns, which share the 8
@@ -57,14 +54,12 @@ public:
         const auto plane = [=](auto... terms) {
             return alternating(sum(evens, terms...), sum(odds, terms...));
         };
-        return {plane(red_), plane(green_), plane(halfBlue_, otherBlue_), vdupq_n_u8(255)};
+        return {plane(red_), plane(green_), plane(firstBlue_, otherBlue_), vdupq_n_u8(255)};
     }
 
 private:
-    int16x8_t red_, green_, halfBlue_, otherBlue_;
+    int16x8_t red_, green_, firstBlue_, otherBlue_;
 
-    // The weight with which a step of chroma changes the result by 1.
-    static constexpr int one = 1 << (f.chromaShift + f.shift);
     // By how much the largest luma term exceeds signed 16 bits. It is subtracted from all luma terms, and
     // added to the chroma terms instead.
     static constexpr int excess = f.luma * (255 - f.black) - 32767;
@@ -84,22 +79,18 @@ private:
         return sum(vqaddq_s16(luma, first), second);
     }
 
+    // Chroma from -128 to 127, times 256
     static int16x8_t centred(uint8x8_t samples)
     {
-        return vreinterpretq_s16_u16(vsubl_u8(samples, vdup_n_u8(f.centre)));
+        const uint8x8_t signs = vdup_n_u8(f.centre);
+        return vreinterpretq_s16_u16(vshll_n_u8(veor_u8(samples, signs), 8));
     }
 
-    // chroma * weight >> chromaShift. Even weights are halved and shifted by one bit less, so that more
-    // products fit 16 bits.
+    // chroma * weight >> chromaShift
     template <int weight>
     static int16x8_t part(int16x8_t chroma)
     {
-        constexpr int halved = weight % 2 == 0, shift = f.chromaShift - halved;
-        const int16x8_t product = vmulq_n_s16(chroma, weight >> halved);
-        if constexpr (shift > 0)
-            return vshrq_n_s16(product, shift);
-        else
-            return product;
+        return vqdmulhq_n_s16(chroma, weight * 128 >> f.chromaShift);
     }
 };
 
@@ -107,12 +98,15 @@ private:
 template <class Format>
 void convertColumns(typename Format::Strip strip, size_t x)
 {
+    constexpr bool rotated = Format::rotated;
+    const auto inOrder = [](uint8x8_t samples) { return rotated ? vrev64_u8(samples) : samples; };
     const uint8x8x2_t pairs = vld2_u8(strip.pairs + x);
-    const VideoTerms<Format::formula> terms(pairs.val[Format::crFirst], pairs.val[!Format::crFirst]);
+    const VideoTerms<Format::formula> terms(inOrder(pairs.val[Format::crFirst]),
+                                            inOrder(pairs.val[!Format::crFirst]));
     for (size_t y = 0; y < strip.rows; ++y) {
         const uint8x8x2_t luma = vld2_u8(strip.luma + y * strip.lumaStride + x);
-        const Planes planes = terms.pixels(luma.val[0], luma.val[1]);
-        storePlanes<typename Format::Layout>(strip.to(x, 16, y), Format::rotated ? reversed(planes) : planes);
+        storePlanes<typename Format::Layout>(
+            strip.to(x, 16, y), terms.pixels(inOrder(luma.val[rotated]), inOrder(luma.val[!rotated])));
     }
 }
 
