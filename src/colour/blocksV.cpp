@@ -191,6 +191,7 @@ template <class Unit>
     // The same part of the unit after the next
     fetchLine<2 * Unit::size>(luma), fetchLine<2 * Unit::size + (Unit::H - 1) * Unit::block>(luma);
     fetchLine<2 * Unit::size + Unit::cb>(chroma), fetchLine<2 * Unit::size + Unit::cr>(chroma);
+#pragma clang loop unroll(full)
     for (uint32_t i = 0; i < Unit::partRows; i += 2, luma += 2 * Unit::side, dst += 2 * dstStride) {
         const uint8x16_t left = vld1q_u8(luma), right = vld1q_u8(luma + (Unit::H - 1) * Unit::block);
         const auto terms = [=](uint32_t row) {
