@@ -24,25 +24,22 @@ struct TermLanes {
 
     int16x8_t red, green, blue;
 
-    // Hides a constant from compilers (clang 14), which would subtract it in a step of its own after widening
-    // the samples.
-    static uint8x8_t constant(uint8_t value)
-    {
-        uint8x8_t all = vdup_n_u8(value);
-        computeFirst(all);
-        return all;
-    }
-
     TermLanes(uint8x8_t cb, uint8x8_t cr)
     {
         const uint16x8_t redPart = vmull_u8(cr, vdup_n_u8(redCr - 256));
         const uint16x8_t greenPart =
             vmlsl_u8(vmull_u8(cr, vdup_n_u8(greenCr + 256)), cb, vdup_n_u8(-greenCb));
         const uint16x8_t bluePart = vmull_u8(cb, vdup_n_u8(blueCb - 256));
-        red = vreinterpretq_s16_u16(vsraq_n_u16(vsubl_u8(cr, constant(redOffset)), redPart, 8));
-        green = vsraq_n_s16(vreinterpretq_s16_u16(vsubl_u8(constant(greenOffset), cr)),
-                            vreinterpretq_s16_u16(greenPart), 8);
-        blue = vreinterpretq_s16_u16(vrsraq_n_u16(vsubl_u8(cb, constant(blueOffset)), bluePart, 8));
+        // Compilers would widen the constants, which takes more registers, and subtract them from the sums.
+        uint8x8_t offsets[] = {vdup_n_u8(redOffset), vdup_n_u8(greenOffset), vdup_n_u8(blueOffset)};
+        computeFirst(offsets[0], offsets[1]);
+        computeFirst(offsets[2]);
+        uint16x8_t r = vsubl_u8(cr, offsets[0]), g = vsubl_u8(offsets[1], cr), b = vsubl_u8(cb, offsets[2]);
+        computeFirst(r, g);
+        computeFirst(b);
+        red = vreinterpretq_s16_u16(vsraq_n_u16(r, redPart, 8));
+        green = vsraq_n_s16(vreinterpretq_s16_u16(g), vreinterpretq_s16_u16(greenPart), 8);
+        blue = vreinterpretq_s16_u16(vrsraq_n_u16(b, bluePart, 8));
     }
 };
 
