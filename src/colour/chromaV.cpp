@@ -4,6 +4,7 @@
 #include "lanes/blocks.h"
 #include "lanes/moveRow.h"
 #include "lanes/neon.h"
+#include "lanes/pointwise.h"
 
 using namespace nmb::colour;
 
@@ -199,12 +200,8 @@ void chroma_up_2d_planarV(const uint8_t* near, const uint8_t* far, uint8_t* dst,
 
 void chroma_up_vertV(const uint8_t* near, const uint8_t* far, uint8_t* dst, uint32_t n)
 {
-    const auto load = [](const uint8_t* near, const uint8_t* far) {
-        return blend(vld1q_u8(near), vld1q_u8(far));
-    };
-    const auto store = [](uint8x16_t row, uint8_t* to) { vst1q_u8(to, row); };
-    if (!moveRow(blocks(load, reads<1>(near), reads<1>(far)), blocks(store, writes<1>(dst)), 2 * size_t(n)))
-        chroma_up_vertC(near, far, dst, n);
+    inVectors<16>([](uint8x16_t near, uint8x16_t far) { return blend(near, far); })(2 * size_t(n), dst, near,
+                                                                                    far);
 }
 
 void chroma_up_horiV(const uint8_t* src, uint8_t* dst, uint32_t n)
