@@ -64,7 +64,6 @@ struct CannyCall {
     Plane<const uint8_t> src;
     Plane<uint8_t> dst;
     Plane<int16_t> gx, gy; // optional, and used only when both are given
-    uint32_t low, high;
 
     bool withGradients() const { return gx.data && gy.data; }
 };
@@ -148,13 +147,16 @@ inline void traceEdge(uint8_t* code, ptrdiff_t step)
             *at |= onEdge;
 }
 
-// Writes the edges in call.src to call.dst, and the gradients where the caller wants them. If the buffer
-// "smoothed", "codes" or "strengths" can't be allocated, logs an error with the line number lines[0], [1] or
-// [2], unless "lines" is null. thresholdOf(strongest, fraction) returns the strength of a gradient that is
-// fraction / 256 as long as the longest one.
+// A variant of nmbFilterCanny3x3u8_v3. If the buffer "smoothed", "codes" or "strengths" can't be allocated,
+// logs an error with the line number lines[0], [1] or [2], unless "lines" is null. thresholdOf(strongest,
+// fraction) returns the strength of a gradient that is fraction / 256 as long as the longest one.
 template <StepsOnSmoothed Steps, class Threshold>
-void detectOnSmoothed(const CannyCall& call, const int* lines, Threshold thresholdOf)
+void detectOnSmoothed(const int* lines, Threshold thresholdOf, const uint8_t* src, uint32_t width,
+                      uint32_t height, uint32_t srcStride, uint8_t* dst, uint32_t dstStride, int16_t* gx,
+                      int16_t* gy, uint32_t gradStride, int32_t low, int32_t high)
 {
+    const Plane dx(gx, gradStride), dy(gy, gradStride);
+    const CannyCall call = {width, height, {src, srcStride}, {dst, dstStride}, dx, dy};
     const Size pixels = Size(call.width) * call.height;
     const Scratch<uint8_t> smoothed(pixels, unalignedScratch);
     const Scratch<uint8_t> codes(pixels, unalignedScratch);
@@ -174,8 +176,8 @@ void detectOnSmoothed(const CannyCall& call, const int* lines, Threshold thresho
     const uint32_t strongest = smoothImage<Steps>(call, smoothed, strengths);
     if (call.height < 5)
         return;
-    findMaxima<Steps>(call, smoothed, strengths, codes, thresholdOf(strongest, call.low),
-                      thresholdOf(strongest, call.high));
+    findMaxima<Steps>(call, smoothed, strengths, codes, thresholdOf(strongest, uint32_t(low)),
+                      thresholdOf(strongest, uint32_t(high)));
     const auto alongEdge = stepsAlongEdge(call.width);
     for (size_t y = 2; y < call.height - 2; ++y) {
         uint8_t* const row = codes + y * call.width + 2;

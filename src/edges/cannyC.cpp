@@ -52,12 +52,9 @@ struct SmoothedSteps {
             const uint8_t* const pixel = smoothed + x;
             const int code = directionOf(*pixel - pixel[-1], *pixel - *(pixel - width));
             const ptrdiff_t right = code == down ? 0 : code == rising ? -1 : 1;
-            const uint16_t *const behind = (code == across ? here : below) + x + right, *const before =
-                                                                                            (code == across
-                                                                                                 ? here
-                                                                                                 : above) +
-                                                                                            x - right;
-            if (strength >= *behind && strength > *before)
+            const uint16_t* const behind = code == across ? here : below;
+            const uint16_t* const before = code == across ? here : above;
+            if (strength >= behind[ptrdiff_t(x) + right] && strength > before[ptrdiff_t(x) - right])
                 codes[x] = uint8_t(strength >= high ? code | weak | strong : code | weak);
         }
     }
@@ -76,15 +73,8 @@ void nmbFilterCanny3x3u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
                           uint8_t* dst, uint32_t dstStride, int32_t low, int32_t high)
 {
     constexpr int lines[] = {998, 1004, 1009};
-    detectOnSmoothed<SmoothedSteps>({srcWidth,
-                                     srcHeight,
-                                     {src, srcStride},
-                                     {dst, dstStride},
-                                     {nullptr, 0},
-                                     {nullptr, 0},
-                                     uint32_t(low),
-                                     uint32_t(high)},
-                                    lines, fractionOf);
+    detectOnSmoothed<SmoothedSteps>(lines, fractionOf, src, srcWidth, srcHeight, srcStride, dst, dstStride,
+                                    nullptr, nullptr, 0, low, high);
 }
 
 void nmbFilterCanny3x3u8_v3C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -92,15 +82,8 @@ void nmbFilterCanny3x3u8_v3C(const uint8_t* src, uint32_t srcWidth, uint32_t src
                              int32_t low, int32_t high)
 {
     constexpr int lines[] = {1186, 1192, 1197};
-    detectOnSmoothed<SmoothedSteps>({srcWidth,
-                                     srcHeight,
-                                     {src, srcStride},
-                                     {dst, dstStride},
-                                     {gx, gradStride},
-                                     {gy, gradStride},
-                                     uint32_t(low),
-                                     uint32_t(high)},
-                                    lines, fractionOf);
+    detectOnSmoothed<SmoothedSteps>(lines, fractionOf, src, srcWidth, srcHeight, srcStride, dst, dstStride,
+                                    gx, gy, gradStride, low, high);
 }
 
 // ---- Edges from Sobel derivatives

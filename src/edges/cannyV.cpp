@@ -3,7 +3,7 @@
 #include "edges/canny3x3.h"
 #include "edges/functions.h"
 #include "lanes/blocks.h"
-#include "lanes/columns.h"
+#include "lanes/pointwise.h"
 
 using namespace nmb::edges;
 
@@ -35,31 +35,26 @@ struct SmoothedSteps {
 
     static void gradients(size_t n, const uint8_t* smoothed, size_t width, int16_t* gx, int16_t* gy)
     {
-        inColumns<16>(n, [=](auto columns) {
-            const uint8x16_t here = columns.load(smoothed);
-            const auto store = [=](int16_t* to, uint8x16_t neighbours) {
-                columns.store(to, uint16x8x2_t{{vsubl_u8(vget_low_u8(here), vget_low_u8(neighbours)),
-                                                vsubl_u8(vget_high_u8(here), vget_high_u8(neighbours))}});
-            };
-            store(gx, columns.load(smoothed - 1));
-            store(gy, columns.load(smoothed - width));
+        const auto subtract = inVectors<16, 1, 0>([](uint8x16_t here, uint8x16_t neighbours) {
+            return uint16x8x2_t{{vsubl_u8(vget_low_u8(here), vget_low_u8(neighbours)),
+                                 vsubl_u8(vget_high_u8(here), vget_high_u8(neighbours))}};
         });
+        subtract(n, gx, smoothed, smoothed - 1);
+        subtract(n, gy, smoothed, smoothed - width);
     }
 
     static uint32_t strengths(size_t n, const uint8_t* smoothed, size_t width, uint16_t* strengths)
     {
         uint16x8_t strongest = vdupq_n_u16(0);
-        inColumns<16>(n, [&](auto columns) {
-            columns.fetchAhead(smoothed);
-            const uint8x16_t here = columns.load(smoothed);
-            const uint8x16_t x = vabdq_u8(here, columns.load(smoothed - 1)),
-                             y = vabdq_u8(here, columns.load(smoothed - width));
+        const auto measure = [&](uint8x16_t here, uint8x16_t left, uint8x16_t over) {
+            const uint8x16_t x = vabdq_u8(here, left), y = vabdq_u8(here, over);
             const auto squared = [](uint8x8_t x, uint8x8_t y) { return vmlal_u8(vmull_u8(x, x), y, y); };
             const uint16x8_t low = squared(vget_low_u8(x), vget_low_u8(y)),
                              high = squared(vget_high_u8(x), vget_high_u8(y));
-            columns.store(strengths, uint16x8x2_t{{low, high}});
             strongest = vmaxq_u16(strongest, vmaxq_u16(low, high));
-        });
+            return uint16x8x2_t{{low, high}};
+        };
+        inVectors<16, 1, 1>(measure)(n, strengths, smoothed, smoothed - 1, smoothed - width);
         uint16x4_t most = vmax_u16(vget_low_u16(strongest), vget_high_u16(strongest));
         most = vpmax_u16(most, most);
         return vget_lane_u16(vpmax_u16(most, most), 0);
@@ -126,24 +121,13 @@ void nmbFilterCanny3x3u8_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t src
                              uint8_t* dst, uint32_t dstStride, int16_t* gx, int16_t* gy, uint32_t gradStride,
                              int32_t low, int32_t high)
 {
-    detectOnSmoothed<SmoothedSteps>({srcWidth,
-                                     srcHeight,
-                                     {src, srcStride},
-                                     {dst, dstStride},
-                                     {gx, gradStride},
-                                     {gy, gradStride},
-                                     uint32_t(low),
-                                     uint32_t(high)},
-                                    nullptr, fractionOf);
+    detectOnSmoothed<SmoothedSteps>(nullptr, fractionOf, src, srcWidth, srcHeight, srcStride, dst, dstStride,
+                                    gx, gy, gradStride, low, high);
 }
 
 // ---- Edges from Sobel derivatives
 
 namespace {
-
-// As many strengths as fill a vector: 8 of 16 bits or 4 of 32.
-template <class Strength>
-using Strengths = Vector<Strength, 16 / sizeof(Strength)>;
 
 Directions<uint16x8_t> directionsOf(int16x8_t x, int16x8_t y)
 {
@@ -174,25 +158,24 @@ V marksOf(CannyStrengths<Strength> strengths, const Directions<V>& directions, V
     return isLargest & ((V)(strength > high) | Strength(weakEdge));
 }
 
-uint8x8_t marksOfEight(CannyStrengths<uint16_t> strengths, const Directions<uint16x8_t>& directions,
-                       uint16x8_t low, uint16x8_t high)
+template <class V, class Strength>
+uint8x8_t marksOfEight(CannyStrengths<Strength> strengths, const Directions<uint16x8_t>& directions, V low,
+                       V high)
 {
-    return vmovn_u16(marksOf(strengths, directions, low, high));
-}
-
-uint8x8_t marksOfEight(CannyStrengths<uint32_t> strengths, const Directions<uint16x8_t>& directions,
-                       uint32x4_t low, uint32x4_t high)
-{
-    const auto four = [=](size_t i, auto half) {
-        const auto wide = [=](uint16x8_t mask) {
-            return vreinterpretq_u32_s32(vmovl_s16(half(vreinterpretq_s16_u16(mask))));
+    if constexpr (sizeof(Strength) == 2) {
+        return vmovn_u16(marksOf<uint16x8_t>(strengths, directions, low, high));
+    } else {
+        const auto four = [=](size_t i, auto half) {
+            const auto wide = [=](uint16x8_t mask) {
+                return vreinterpretq_u32_s32(vmovl_s16(half(vreinterpretq_s16_u16(mask))));
+            };
+            const Directions<uint32x4_t> wider = {wide(directions.isFlat), wide(directions.isSteep),
+                                                  wide(directions.isRising)};
+            return vmovn_u32(marksOf<uint32x4_t>(strengths + i, wider, low, high));
         };
-        const Directions<uint32x4_t> wider = {wide(directions.isFlat), wide(directions.isSteep),
-                                              wide(directions.isRising)};
-        return vmovn_u32(marksOf(strengths + i, wider, low, high));
-    };
-    return vmovn_u16(vcombine_u16(four(0, [](int16x8_t v) { return vget_low_s16(v); }),
-                                  four(4, [](int16x8_t v) { return vget_high_s16(v); })));
+        return vmovn_u16(vcombine_u16(four(0, [](int16x8_t v) { return vget_low_s16(v); }),
+                                      four(4, [](int16x8_t v) { return vget_high_s16(v); })));
+    }
 }
 
 // Whether each of eight strengths is above the low threshold.
@@ -200,7 +183,6 @@ uint8x8_t areAbove(const uint16_t* strengths, uint16x8_t low)
 {
     return vmovn_u16(vcgtq_u16(vld1q_u16(strengths), low));
 }
-
 uint8x8_t areAbove(const uint32_t* strengths, uint32x4_t low)
 {
     return vmovn_u16(vcombine_u16(vmovn_u32(vcgtq_u32(vld1q_u32(strengths), low)),
@@ -212,8 +194,7 @@ struct DerivativeSteps {
 
     static nmbResult derive(const DerivedImage& image, int32_t kernelSize, size_t top, size_t bottom)
     {
-        constexpr auto three = deriveRowsV<3>, five = deriveRowsV<5>, seven = deriveRowsV<7>;
-        (kernelSize == 3 ? three : kernelSize == 5 ? five : seven)(image, top, bottom);
+        deriveRowsV(image, size_t(kernelSize), top, bottom);
         return NIMBRO_RESULT_OK;
     }
 
@@ -221,11 +202,10 @@ struct DerivativeSteps {
     static void strengths(size_t n, Strength* to, const int16_t* gx, const int16_t* gy, bool squared)
     {
         const auto write = [=](auto strengthsOf) {
-            inColumns<8>(n, [=](auto columns) {
-                // Absolute values are read as unsigned numbers, since that of -32768 is 32768.
-                columns.store(to, strengthsOf(vreinterpretq_u16_s16(vabsq_s16(columns.load(gx))),
-                                              vreinterpretq_u16_s16(vabsq_s16(columns.load(gy)))));
-            });
+            // Absolute values are read as unsigned numbers, since that of -32768 is 32768.
+            inVectors<8, 1, 0>([=](int16x8_t x, int16x8_t y) {
+                return strengthsOf(vreinterpretq_u16_s16(vabsq_s16(x)), vreinterpretq_u16_s16(vabsq_s16(y)));
+            })(n, to, gx, gy);
         };
         const auto inHalves = [=](auto strengthsOf) {
             write([=](uint16x8_t x, uint16x8_t y) {
@@ -245,13 +225,8 @@ struct DerivativeSteps {
     static void mark(size_t n, uint8_t* marks, CannyStrengths<Strength> strengths, const int16_t* gx,
                      const int16_t* gy, CannyThresholds thresholds)
     {
-        using V = Strengths<Strength>;
+        using V = Vector<Strength, 16 / sizeof(Strength)>;
         const V low = Strength(thresholds.low) - V{}, high = Strength(thresholds.high) - V{};
-        if (n < 8) {
-            for (size_t x = 0; x < n; ++x)
-                marks[x] = strengths.markOf(ptrdiff_t(x), gx[x], gy[x], thresholds);
-            return;
-        }
         // First writes 255 where a strength is above the low threshold, else 0. Blocks of zeros are finished.
         moveBlocks<8>(
             n, [=](size_t x) { return areAbove(strengths.here + x, low); },
@@ -269,6 +244,9 @@ nmbResult nmbFilterCannyu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
                             int32_t kernelSize, int32_t low, int32_t high, uint32_t normType, uint8_t* dst,
                             uint32_t dstStride, int16_t* gx, int16_t* gy, uint32_t gradStride)
 {
+    if (srcWidth < 16)
+        return nmbFilterCannyu8C(src, srcWidth, srcHeight, srcStride, kernelSize, low, high, normType, dst,
+                                 dstStride, gx, gy, gradStride);
     return detectOnDerivatives<DerivativeSteps>(src, srcWidth, srcHeight, srcStride, kernelSize, low, high,
                                                 normType, dst, dstStride, gx, gy, gradStride);
 }

@@ -72,33 +72,26 @@ void toPackedPlanes(Choice<portable>& choice, const S* src, uint32_t srcWidth, u
 
 } // namespace
 
+// Define functions that write pairs: in packed rows, or with a stride.
+#define TO_PACKED_PAIRS(function, T)                                                                         \
+    void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
+                  T* gradients)                                                                              \
+    {                                                                                                        \
+        toPackedPairs(Choice<function##C>(), src, srcWidth, srcHeight, srcStride, gradients);                \
+    }
+#define TO_PAIRS(function, portable, T)                                                                      \
+    void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
+                  T* gradients, uint32_t gradStride)                                                         \
+    {                                                                                                        \
+        toPairs(Choice<portable>(), src, srcWidth, srcHeight, srcStride, gradients, gradStride);             \
+    }
+
 // ---- Plain gradients
 
-void nmbImageGradientInterleaveds16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                    uint32_t srcStride, int16_t* gradients)
-{
-    toPackedPairs(Choice<nmbImageGradientInterleaveds16C>(), src, srcWidth, srcHeight, srcStride, gradients);
-}
-
-void nmbImageGradientInterleaveds16_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                       uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
-{
-    toPairs(Choice<nmbImageGradientInterleaveds16C>(), src, srcWidth, srcHeight, srcStride, gradients,
-            gradStride);
-}
-
-void nmbImageGradientInterleavedf32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                    uint32_t srcStride, float* gradients)
-{
-    toPackedPairs(Choice<nmbImageGradientInterleavedf32C>(), src, srcWidth, srcHeight, srcStride, gradients);
-}
-
-void nmbImageGradientInterleavedf32_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                       uint32_t srcStride, float* gradients, uint32_t gradStride)
-{
-    toPairs(Choice<nmbImageGradientInterleavedf32C>(), src, srcWidth, srcHeight, srcStride, gradients,
-            gradStride);
-}
+TO_PACKED_PAIRS(nmbImageGradientInterleaveds16, int16_t)
+TO_PACKED_PAIRS(nmbImageGradientInterleavedf32, float)
+TO_PAIRS(nmbImageGradientInterleaveds16_v2, nmbImageGradientInterleaveds16C, int16_t)
+TO_PAIRS(nmbImageGradientInterleavedf32_v2, nmbImageGradientInterleavedf32C, float)
 
 void nmbImageGradientPlanars16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                int16_t* dx, int16_t* dy)
@@ -169,33 +162,10 @@ void nmbImageGradientScharrInterleaveds16(const uint8_t* src, uint32_t srcWidth,
 
 // ---- Sobel gradients
 
-void nmbImageGradientSobelInterleaveds16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                         uint32_t srcStride, int16_t* gradients)
-{
-    toPackedPairs(Choice<nmbImageGradientSobelInterleaveds16C>(), src, srcWidth, srcHeight, srcStride,
-                  gradients);
-}
-
-void nmbImageGradientSobelInterleaveds16_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                            uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
-{
-    toPairs(Choice<nmbImageGradientSobelInterleaveds16C>(), src, srcWidth, srcHeight, srcStride, gradients,
-            gradStride);
-}
-
-void nmbImageGradientSobelInterleaveds16_v3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                            uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
-{
-    toPairs(Choice<nmbImageGradientSobelInterleaveds16_v3C>(), src, srcWidth, srcHeight, srcStride, gradients,
-            gradStride);
-}
-
-void nmbImageGradientSobelInterleavedf32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                         uint32_t srcStride, float* gradients)
-{
-    toPackedPairs(Choice<nmbImageGradientSobelInterleavedf32C>(), src, srcWidth, srcHeight, srcStride,
-                  gradients);
-}
+TO_PACKED_PAIRS(nmbImageGradientSobelInterleaveds16, int16_t)
+TO_PACKED_PAIRS(nmbImageGradientSobelInterleavedf32, float)
+TO_PAIRS(nmbImageGradientSobelInterleaveds16_v2, nmbImageGradientSobelInterleaveds16C, int16_t)
+TO_PAIRS(nmbImageGradientSobelInterleaveds16_v3, nmbImageGradientSobelInterleaveds16_v3C, int16_t)
 
 void nmbImageGradientSobelInterleavedf32_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, float* gradients, uint32_t gradStride)

@@ -29,13 +29,18 @@ void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint3
     }
 }
 
+// dx or dy may be null.
 template <class T, class Scale>
 auto planes(T* dx, T* dy, uint32_t stride, Scale scaled)
 {
-    return [=, dx = Plane(dx, stride), dy = Plane(dy, stride)](size_t y) {
-        return [=, toDx = dx.row(y) + 1, toDy = dy.row(y) + 1](size_t i, int dx, int dy) {
-            toDx[i] = T(scaled(dx));
-            toDy[i] = T(scaled(dy));
+    return [=](size_t y) {
+        T *const toDx = dx ? Plane(dx, stride).row(y) + 1 : dx, *const toDy =
+                                                                    dy ? Plane(dy, stride).row(y) + 1 : dy;
+        return [=](size_t i, int dx, int dy) {
+            if (toDx)
+                toDx[i] = T(scaled(dx));
+            if (toDy)
+                toDy[i] = T(scaled(dy));
         };
     };
 }
@@ -96,19 +101,7 @@ nmbResult sobelPlanars16Core(const uint8_t* src, uint32_t srcWidth, uint32_t src
                src && srcWidth && srcHeight && (srcStride >= srcWidth) && ( dx || dy ) &&
                (dxyStride >= (srcWidth*sizeof(int16_t))))
     // clang-format on
-    if (dx && dy) {
-        differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
-        return NIMBRO_RESULT_OK;
-    }
-    const Plane dst(dx ? dx : dy, dxyStride);
-    if (dx)
-        differentiate<sobel>(src, srcWidth, srcHeight, srcStride, [=](size_t y) {
-            return [to = dst.row(y) + 1](size_t i, int dx, int) { to[i] = int16_t(dx); };
-        });
-    else
-        differentiate<sobel>(src, srcWidth, srcHeight, srcStride, [=](size_t y) {
-            return [to = dst.row(y) + 1](size_t i, int, int dy) { to[i] = int16_t(dy); };
-        });
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
     return NIMBRO_RESULT_OK;
 }
 

@@ -100,9 +100,6 @@ auto plane(T* dst, uint32_t stride, Value valueOf)
     };
 }
 
-// In narrower images the portable variants are faster.
-constexpr uint32_t leastWidth = 10;
-
 } // namespace
 
 #define TO_PAIRS(function, weights, T, scaled)                                                               \
@@ -111,7 +108,8 @@ constexpr uint32_t leastWidth = 10;
     {                                                                                                        \
         if (srcWidth < leastWidth)                                                                           \
             return function##C(src, srcWidth, srcHeight, srcStride, gradients, gradStride);                  \
-        differentiate<weights>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, scaled));   \
+        differentiate<weights>({{src, srcStride}, srcWidth, srcHeight, 1, srcHeight - 1},                    \
+                               pairs(gradients, gradStride, scaled));                                        \
     }
 
 #define TO_PLANES(function, weights, T, scaled)                                                              \
@@ -120,7 +118,8 @@ constexpr uint32_t leastWidth = 10;
     {                                                                                                        \
         if (srcWidth < leastWidth)                                                                           \
             return function##C(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);                      \
-        differentiate<weights>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, scaled));      \
+        differentiate<weights>({{src, srcStride}, srcWidth, srcHeight, 1, srcHeight - 1},                    \
+                               planes(dx, dy, dxyStride, scaled));                                           \
     }
 
 TO_PAIRS(nmbImageGradientInterleaveds16, plain, int16_t, whole)
@@ -140,14 +139,17 @@ void nmbImageGradientSobelPlanars16_v3V(const uint8_t* src, uint32_t srcWidth, u
 {
     if (srcWidth < leastWidth)
         return nmbImageGradientSobelPlanars16_v3C(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
-    if (dx && dy)
-        return differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
-    if (dx)
-        differentiate<sobel>(src, srcWidth, srcHeight, srcStride,
-                             plane(dx, dxyStride, [](auto dx, auto) { return dx; }));
+    deriveSobel({{src, srcStride}, srcWidth, srcHeight, 1, srcHeight - 1}, {dx, dxyStride}, {dy, dxyStride});
+}
+
+void nmb::edges::deriveSobel(const GradientRows& image, Plane<int16_t> dx, Plane<int16_t> dy)
+{
+    if (dx.data && dy.data)
+        return differentiate<sobel>(image, planes(dx.data, dy.data, dx.stride, whole));
+    if (dx.data)
+        differentiate<sobel>(image, plane(dx.data, dx.stride, [](auto dx, auto) { return dx; }));
     else
-        differentiate<sobel>(src, srcWidth, srcHeight, srcStride,
-                             plane(dy, dxyStride, [](auto, auto dy) { return dy; }));
+        differentiate<sobel>(image, plane(dy.data, dy.stride, [](auto, auto dy) { return dy; }));
 }
 
 namespace {
@@ -222,22 +224,16 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
             store(Columns<4>{x + 4}, second);
             left = next;
         }
-        if (x + 8 <= width) {
-            store(Columns<4>{x}, gradientsOf(left, sumsOf(Columns<4>{x + 4}, 0)));
-            x += 4;
-        }
         const auto finish = [=](auto columns) {
             store(columns,
                   gradientsOf(sumsOf(columns, 0), sumsOf(columns, 1).difference, sumsOf(columns, 2)));
         };
         const size_t n = width - 2;
-        if (n < 4) {
+        if (n < 4)
             inColumnEnds<4>(n, finish);
-        } else if (x < n) {
-            if (x + 4 < n)
-                finish(Columns<4>{x});
-            finish(Columns<4>{n - 4});
-        }
+        else
+            for (; x < n; x += 4)
+                finish(Columns<4>{std::min(x, n - 4)});
         // If the number of gradients is odd, the last one is calculated by the portable variant's function.
         // It adds in another order than the vectors and so rounds large values differently: this must stay,
         // or results would change.
@@ -257,8 +253,9 @@ void nmbFilterSobel3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
     const auto strength = [](int16x8_t dx, int16x8_t dy) {
         return vqmovun_s16(vaddq_s16(vabsq_s16(dx), vabsq_s16(dy)));
     };
-    differentiate<sobel>(
-        src, srcWidth, srcHeight, srcStride, plane(dst, dstStride, [=](int16x8x2_t dx, int16x8x2_t dy) {
-            return vcombine_u8(strength(dx.val[0], dy.val[0]), strength(dx.val[1], dy.val[1]));
-        }));
+    differentiate<sobel>({{src, srcStride}, srcWidth, srcHeight, 1, srcHeight - 1},
+                         plane(dst, dstStride, [=](int16x8x2_t dx, int16x8x2_t dy) {
+                             return vcombine_u8(strength(dx.val[0], dy.val[0]),
+                                                strength(dx.val[1], dy.val[1]));
+                         }));
 }

@@ -1,3 +1,5 @@
+#include "edges/sobel.h"
+
 #include "edges/functions.h"
 
 using namespace nmb::edges;
@@ -32,10 +34,11 @@ void nmbFilterSobel3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
 namespace {
 
 template <auto& portable>
-nmbResult derive(Choice<portable> choice, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                 uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride, nmbBorderType borderType,
-                 uint8_t borderValue)
+nmbResult derive(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, int16_t* dx,
+                 int16_t* dy, uint32_t dxyStride, nmbBorderType borderType, uint8_t borderValue,
+                 const char* function = __builtin_FUNCTION())
 {
+    Choice<portable> choice(function);
     if (!choice.accepts(isImage(src, srcWidth, srcStride) && srcHeight &&
                         isImage(dx ? dx : dy, srcWidth, dxyStride)))
         return NIMBRO_RESULT_BAD_ARGUMENT;
@@ -44,26 +47,6 @@ nmbResult derive(Choice<portable> choice, const uint8_t* src, uint32_t srcWidth,
 
 } // namespace
 
-nmbResult nmbFilterSobel3x3u8s16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                 uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,
-                                 nmbBorderType borderType, uint8_t borderValue)
-{
-    return derive(Choice<nmbFilterSobel3x3u8s16C>(), src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride,
-                  borderType, borderValue);
-}
-
-nmbResult nmbFilterSobel5x5u8s16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                 uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,
-                                 nmbBorderType borderType, uint8_t borderValue)
-{
-    return derive(Choice<nmbFilterSobel5x5u8s16C>(), src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride,
-                  borderType, borderValue);
-}
-
-nmbResult nmbFilterSobel7x7u8s16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                 uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,
-                                 nmbBorderType borderType, uint8_t borderValue)
-{
-    return derive(Choice<nmbFilterSobel7x7u8s16C>(), src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride,
-                  borderType, borderValue);
-}
+NMB_SOBEL(nmbFilterSobel3x3u8s16, derive<nmbFilterSobel3x3u8s16C>)
+NMB_SOBEL(nmbFilterSobel5x5u8s16, derive<nmbFilterSobel5x5u8s16C>)
+NMB_SOBEL(nmbFilterSobel7x7u8s16, derive<nmbFilterSobel7x7u8s16C>)

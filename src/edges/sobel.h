@@ -38,16 +38,25 @@ nmbResult deriveBoth(const uint8_t* src, uint32_t width, uint32_t height, uint32
     return result;
 }
 
-// An image, and where its derivatives go. dx or dy may be null.
+// An image, and where its derivatives go. dx or dy may be null. Both planes have the same stride.
 struct DerivedImage {
     uint32_t width, height;
     Plane<const uint8_t> src;
     Plane<int16_t> dx, dy;
 };
 
-// The vector variant for windows of 3, 5 or 7 pixels and NIMBRO_BORDER_CLAMP, for the rows from "top" to
-// before "bottom"
-template <size_t taps>
-void deriveRowsV(const DerivedImage& image, size_t top, size_t bottom);
+// The vector variant for windows of "taps" pixels (3, 5 or 7) and NIMBRO_BORDER_CLAMP, for the rows from
+// "top" to before "bottom". The image must have 16 columns.
+void deriveRowsV(const DerivedImage& image, size_t taps, size_t top, size_t bottom);
 
 } // namespace nmb::edges
+
+// Defines a function with the arguments of nmbFilterSobel3x3u8s16, which returns what "derive" returns for
+// them.
+#define NMB_SOBEL(function, derive)                                                                          \
+    nmbResult function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,        \
+                       int16_t* dx, int16_t* dy, uint32_t dxyStride, nmbBorderType borderType,               \
+                       uint8_t borderValue)                                                                  \
+    {                                                                                                        \
+        return derive(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride, borderType, borderValue);      \
+    }

@@ -13,24 +13,18 @@ namespace {
 
 // Images are filtered in tiles, whose sums stay in the first cache. The results are written row by row, so
 // that lines of the cache are complete when they go to memory.
-constexpr size_t tileHeight = 16, tileWidth = 192, pitch = tileWidth + 32;
+constexpr size_t tileHeight = 32, tileWidth = 96, pitch = tileWidth + 32, tileSize = tileHeight * pitch;
 
-// For each pixel of a tile the sums down its window, smoothed and as the difference between below and above.
-// Along the rows, both are smoothed with the weights 1 2 1.
-struct ColumnSums {
-    uint16_t smoothed[tileHeight * pitch];
-    int16_t difference[tileHeight * pitch];
-};
-
-// Calculates the sums for eight columns, from column x of the tile on. "from" points to the upper left pixel
-// of the first window.
+// Calculates the sums down eight columns of windows, for each row of a tile: smoothed, and "tileSize"
+// elements behind these the difference between below and above. Along the rows, both are smoothed with the
+// weights 1 2 1. "from" points to the upper left pixel of the first window.
 template <size_t taps>
-void addColumns(const uint8_t* from, size_t stride, size_t height, ColumnSums& sums, size_t x)
+void addColumns(const uint8_t* from, size_t stride, size_t height, int16_t* to)
 {
     const auto next = [&] {
         fetchNext<8>(from);
         const uint8x8_t left = vld1_u8(from), middle = vld1_u8(from + 1), right = vld1_u8(from + 2);
-        from += stride;
+        movePointer(from, ptrdiff_t(stride));
         return vmlal_u8(vaddl_u8(left, right), middle, vdup_n_u8(2));
     };
     BinomialSum<taps - 3, uint16x8_t> smooth;
@@ -41,24 +35,25 @@ void addColumns(const uint8_t* from, size_t stride, size_t height, ColumnSums& s
         const uint16x8_t first = next(), second = next();
         const auto here = smooth.next(first, second), smoothed = smoother.next(here[0], here[1]);
         for (size_t i = 0; i < 2; ++i)
-            write(smoothed[i], vreinterpretq_s16_u16(vsubq_u16(here[i], above[i])));
+            write(vreinterpretq_s16_u16(smoothed[i]), vreinterpretq_s16_u16(vsubq_u16(here[i], above[i])));
         above = here;
     };
     for (size_t y = 0; y < taps - 1; y += 2) // until the first window is complete
         addTwoRows([](auto, auto) {});
     for (size_t y = 0; y < height; y += 2)
-        addTwoRows([&](uint16x8_t smoothed, int16x8_t difference) {
-            vst1q_u16(sums.smoothed + x, smoothed);
-            vst1q_s16(sums.difference + x, difference);
-            x += pitch;
+        addTwoRows([&](int16x8_t smoothed, int16x8_t difference) {
+            vst1q_s16(to, smoothed);
+            vst1q_s16(to + tileSize, difference);
+            movePointer(to, pitch);
         });
 }
 
-// Calculates eight dx from the smoothed sums of the window's columns, and eight dy from their differences.
-// The arguments return the sums i columns further right.
-template <size_t taps, class Smoothed, class Difference>
-int16x8x2_t derivativesOf(Smoothed s, Difference d)
+// Calculates eight dx from the smoothed sums of the windows' columns, and eight dy from their differences.
+template <size_t taps>
+int16x8x2_t derivativesOf(const int16_t* sums)
 {
+    const auto s = [=](size_t i) { return vreinterpretq_u16_s16(vld1q_s16(sums + i)); };
+    const auto d = [=](size_t i) { return vld1q_s16(sums + tileSize + i); };
     if constexpr (taps == 5)
         return {{vreinterpretq_s16_u16(vsubq_u16(s(2), s(0))),
                  vaddq_s16(vaddq_s16(d(0), d(2)), vshlq_n_s16(d(1), 1))}};
@@ -85,37 +80,23 @@ template <size_t taps>
 void deriveTile(const uint8_t* pixels, uint32_t stride, uint32_t width, uint32_t height, Plane<int16_t> dx,
                 Plane<int16_t> dy)
 {
-    const auto row = [=](size_t y) {
-        return [toDx = dx.row(y), toDy = dy.row(y)](auto columns, auto x, auto y) {
-            columns.store(toDx, x);
-            columns.store(toDy, y);
+    int16_t sums[2 * tileSize];
+    coverBlocks<8>(0, width + taps - 3,
+                   [&](size_t x) { addColumns<taps>(pixels + x, stride, height, sums + x); });
+    for (size_t y = 0; y < height; ++y) {
+        const auto derive = [row = sums + y * pitch](size_t x) { return derivativesOf<taps>(row + x); };
+        const auto store = [toDx = dx.row(y), toDy = dy.row(y)](size_t x, int16x8x2_t both) {
+            vst1q_s16(toDx + x, both.val[0]);
+            vst1q_s16(toDy + x, both.val[1]);
         };
-    };
-    if constexpr (taps == 3)
-        return differentiate<sobel>(pixels, width + 2, height + 2, stride,
-                                    [=](size_t y) { return row(y - 1); });
-    ColumnSums sums;
-    for (size_t x = 0; x < width + taps - 3; x += 8)
-        addColumns<taps>(pixels + x, stride, height, sums, x);
-    for (size_t y = 0; y < height; ++y)
-        inColumns<8>(width, [smoothed = sums.smoothed + y * pitch, difference = sums.difference + y * pitch,
-                             store = row(y)](auto columns) {
-            const int16x8x2_t both =
-                derivativesOf<taps>([=](size_t i) { return columns.load(smoothed + i); },
-                                    [=](size_t i) { return columns.load(difference + i); });
-            store(columns, both.val[0], both.val[1]);
-        });
-}
-
-// Copies n pixels of a row from column "first" on, which may lie outside the image. There the outermost pixel
-// is repeated.
-void copyClamped(uint8_t* to, const uint8_t* row, size_t width, ptrdiff_t first, size_t n)
-{
-    const size_t before = size_t(std::max<ptrdiff_t>(-first, 0)), begin = size_t(first + ptrdiff_t(before)),
-                 inside = std::min(n - before, width - begin);
-    std::fill_n(to, before, row[0]);
-    copyRow(to + before, row + begin, inside);
-    std::fill_n(to + before + inside, n - before - inside, row[width - 1]);
+        coverColumns(
+            width, [=](size_t x) { store(x, derive(x)); },
+            [=](size_t x) {
+                const int16x8x2_t first = derive(x), second = derive(x + 8);
+                store(x, first);
+                store(x + 8, second);
+            });
+    }
 }
 
 // Calculates the derivatives in the rows from "top" to before "bottom", but for "margin" columns on each
@@ -128,34 +109,79 @@ void deriveRows(const DerivedImage& image, size_t margin, size_t top, size_t bot
     uint8_t pixels[(tileHeight + taps) * pitch];
     int16_t unwanted[tileWidth];
     for (; top < bottom; top += tileHeight) {
-        const size_t rows = std::min(tileHeight, bottom - top);
-        for (size_t left = margin; left + margin < width; left += tileWidth) {
-            const size_t columns = std::min(tileWidth, width - margin - left);
+        const size_t rows = std::min(tileHeight, bottom - top), evenRows = rows + rows % 2;
+        for (size_t next = margin; next + margin < width; next += tileWidth) {
+            const size_t left = std::min(next, width - margin - 8),
+                         columns = std::min(tileWidth, width - margin - left);
             const auto tile = [&](Plane<int16_t> plane) {
                 return plane.data ? Plane(plane.row(top) + left, plane.stride) : Plane(unwanted, 0);
             };
             const uint8_t* from = pixels;
             uint32_t stride = pitch;
-            // The steps above fill whole vectors, for which they read up to a row and 16 columns more.
-            if (top >= reach && left >= reach && top + rows + reach < height &&
-                left + columns + 16 <= width) {
+            if (top >= reach && left >= reach && top + evenRows + reach <= height &&
+                left + columns + reach <= width) {
                 from = src.row(top - reach) + left - reach;
                 stride = src.stride;
             } else {
-                for (size_t y = 0; y < rows + taps; ++y)
-                    copyClamped(pixels + y * pitch,
-                                src.row(std::min<size_t>(std::max(top + y, reach) - reach, height - 1)),
-                                width, ptrdiff_t(left) - ptrdiff_t(reach), columns + 16);
+                const size_t before = left ? 0 : reach, begin = left + before - reach,
+                             n = std::min(columns + 2 * reach - before, width - begin);
+                for (size_t y = 0; y < evenRows + 2 * reach; ++y) {
+                    const uint8_t* const row =
+                        src.row(std::min<size_t>(std::max(top + y, reach) - reach, height - 1));
+                    uint8_t* const to = pixels + y * pitch;
+                    memset(to, row[0], reach);
+                    copyRow(to + before, row + begin, n);
+                    memset(to + before + n, row[width - 1], reach);
+                }
             }
             deriveTile<taps>(from, stride, uint32_t(columns), uint32_t(rows), tile(dx), tile(dy));
         }
     }
 }
 
-template <class Kernels>
+// Calculates the derivatives for windows of 3 x 3 pixels in the first and the last column. Outside the image
+// these are repeated.
+void deriveEnds(const GradientRows& image, Plane<int16_t> dx, Plane<int16_t> dy)
+{
+    // Returns the differences between the neighbours of both pixels in a row, then their smoothed sums.
+    const auto sumsOf = [=](ptrdiff_t y) {
+        const uint8_t *const first = image.at(y), *const last = first + image.width - 1;
+        return std::array{first[1] - first[0], last[0] - last[-1], first[1] + 3 * first[0],
+                          last[-1] + 3 * last[0]};
+    };
+    auto above = sumsOf(ptrdiff_t(image.top) - 1), beside = sumsOf(ptrdiff_t(image.top));
+    for (size_t y = image.top; y < image.bottom; ++y) {
+        const auto below = sumsOf(ptrdiff_t(y) + 1);
+        for (const size_t i : {0, 1}) {
+            const size_t x = i * (image.width - 1);
+            if (dx.data)
+                dx.row(y)[x] = int16_t(above[i] + 2 * beside[i] + below[i]);
+            if (dy.data)
+                dy.row(y)[x] = int16_t(below[i + 2] - above[i + 2]);
+        }
+        above = beside;
+        beside = below;
+    }
+}
+
+template <>
+void deriveRows<3>(const DerivedImage& image, size_t margin, size_t top, size_t bottom)
+{
+    // As many rows at a time as stay in the first cache for the outermost columns.
+    inTiles(4096 / image.width + 1, top, bottom, [&](size_t from, size_t to) {
+        const GradientRows rows = {image.src, image.width, image.height, from, to};
+        deriveSobel(rows, image.dx, image.dy);
+        if (!margin)
+            deriveEnds(rows, image.dx, image.dy);
+    });
+}
+
+template <class Kernels, auto& portable>
 nmbResult derive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, int16_t* dx,
                  int16_t* dy, uint32_t dxyStride, nmbBorderType borderType, uint8_t borderValue)
 {
+    if (width < (std::size(Kernels::smooth) == 3 ? leastWidth : 16))
+        return portable(src, width, height, srcStride, dx, dy, dxyStride, borderType, borderValue);
     constexpr uint32_t taps = std::size(Kernels::smooth), reach = taps / 2;
     const DerivedImage image = {width, height, {src, srcStride}, {dx, dxyStride}, {dy, dxyStride}};
     if (borderType == NIMBRO_BORDER_CLAMP) {
@@ -166,44 +192,18 @@ nmbResult derive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
         src, width, height, srcStride, dx, dy, dxyStride, borderType, borderValue, NIMBRO_REGION_FRAME);
     if (result != NIMBRO_RESULT_OK)
         return result;
-    if constexpr (taps == 3)
-        nmbImageGradientSobelPlanars16_v3V(src, width, height, srcStride, dx, dy, dxyStride);
-    else
-        deriveRows<taps>(image, reach, reach, std::max(height, reach) - reach);
+    deriveRows<taps>(image, reach, reach, std::max(height, reach) - reach);
     return result;
 }
 
 } // namespace
 
-template <size_t taps>
-void nmb::edges::deriveRowsV(const DerivedImage& image, size_t top, size_t bottom)
+void nmb::edges::deriveRowsV(const DerivedImage& image, size_t taps, size_t top, size_t bottom)
 {
-    deriveRows<taps>(image, 0, top, bottom);
-}
-template void nmb::edges::deriveRowsV<3>(const DerivedImage&, size_t, size_t);
-template void nmb::edges::deriveRowsV<5>(const DerivedImage&, size_t, size_t);
-template void nmb::edges::deriveRowsV<7>(const DerivedImage&, size_t, size_t);
-
-nmbResult nmbFilterSobel3x3u8s16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                  uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,
-                                  nmbBorderType borderType, uint8_t borderValue)
-{
-    return derive<SobelKernels3>(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride, borderType,
-                                 borderValue);
+    constexpr auto three = deriveRows<3>, five = deriveRows<5>, seven = deriveRows<7>;
+    (taps == 3 ? three : taps == 5 ? five : seven)(image, 0, top, bottom);
 }
 
-nmbResult nmbFilterSobel5x5u8s16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                  uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,
-                                  nmbBorderType borderType, uint8_t borderValue)
-{
-    return derive<SobelKernels5>(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride, borderType,
-                                 borderValue);
-}
-
-nmbResult nmbFilterSobel7x7u8s16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                  uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,
-                                  nmbBorderType borderType, uint8_t borderValue)
-{
-    return derive<SobelKernels7>(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride, borderType,
-                                 borderValue);
-}
+NMB_SOBEL(nmbFilterSobel3x3u8s16V, (derive<SobelKernels3, nmbFilterSobel3x3u8s16C>))
+NMB_SOBEL(nmbFilterSobel5x5u8s16V, (derive<SobelKernels5, nmbFilterSobel5x5u8s16C>))
+NMB_SOBEL(nmbFilterSobel7x7u8s16V, (derive<SobelKernels7, nmbFilterSobel7x7u8s16C>))
