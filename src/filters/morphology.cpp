@@ -1,3 +1,5 @@
+#include "filters/morphology.h"
+
 #include "filters/functions.h"
 
 using namespace nmb::filters;
@@ -50,24 +52,15 @@ void nmbFilterErode3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
 }
 
 template <auto& portable>
-static nmbResult inWindows(Choice<portable> choice, const uint8_t* src, uint32_t width, uint32_t height,
-                           uint32_t srcStride, uint32_t knlSize, uint8_t* dst, uint32_t dstStride)
+static nmbResult inWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, uint32_t size,
+                           Plane<uint8_t> dst, const char* function = __builtin_FUNCTION())
 {
-    if (!choice.accepts(height && isImage(src, width, srcStride) && isImage(dst, width, dstStride)))
+    Choice<portable> choice(function);
+    if (!choice.accepts(height && isImage(src.data, width, src.stride) &&
+                        isImage(dst.data, width, dst.stride)))
         return NIMBRO_RESULT_BAD_ARGUMENT;
-    return choice.callStatus(src, width, height, srcStride, knlSize, dst, dstStride);
+    return choice.callStatus(src.data, width, height, src.stride, size, dst.data, dst.stride);
 }
 
-nmbResult nmbFilterDilateNxNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                               uint32_t knlSize, uint8_t* dst, uint32_t dstStride)
-{
-    return inWindows(Choice<nmbFilterDilateNxNu8C>(), src, srcWidth, srcHeight, srcStride, knlSize, dst,
-                     dstStride);
-}
-
-nmbResult nmbFilterErodeNxNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                              uint32_t knlSize, uint8_t* dst, uint32_t dstStride)
-{
-    return inWindows(Choice<nmbFilterErodeNxNu8C>(), src, srcWidth, srcHeight, srcStride, knlSize, dst,
-                     dstStride);
-}
+NMB_WINDOWS(nmbFilterDilateNxNu8, nmbFilterDilateNxNu8C)
+NMB_WINDOWS(nmbFilterErodeNxNu8, nmbFilterErodeNxNu8C)

@@ -184,10 +184,11 @@ private:
 
 } // namespace nmb::filters
 
-// Defines a variant of a dilation or erosion. The file that uses this macro must have a function inWindows().
-#define NMB_WINDOWS(name, Extreme)                                                                           \
+// Defines a dilation or erosion, or a variant of it. The file that uses this macro must have a template
+// inWindows().
+#define NMB_WINDOWS(name, argument)                                                                          \
     nmbResult name(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,            \
                    uint32_t knlSize, uint8_t* dst, uint32_t dstStride)                                       \
     {                                                                                                        \
-        return inWindows<Extreme>(srcWidth, srcHeight, {src, srcStride}, knlSize, {dst, dstStride});         \
+        return inWindows<argument>(srcWidth, srcHeight, {src, srcStride}, knlSize, {dst, dstStride});        \
     }

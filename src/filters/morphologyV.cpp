@@ -39,10 +39,6 @@ void inSmallWindows(const uint8_t* source, uint32_t width, uint32_t height, uint
         const uint8_t *first = src.row(y), *second = src.below(first), *above = y ? first - srcStride : first,
                       *below = y + 2 < height ? src.below(second) : second;
         uint8_t *to = dst.row(y), *toSecond = dst.below(to);
-        const auto move = [&](ptrdiff_t columns) {
-            for (const uint8_t** row : {&above, &first, &second, &below})
-                movePointer(*row, columns);
-        };
         // Returns the extremes down 16 columns, for both rows.
         const auto down = [&](ptrdiff_t x) {
             const uint8x16_t both = extreme(vld1q_u8(first + x), vld1q_u8(second + x));
@@ -50,7 +46,8 @@ void inSmallWindows(const uint8_t* source, uint32_t width, uint32_t height, uint
         };
         const auto next = [&] {
             const auto pixels = down(0);
-            move(16);
+            for (const uint8_t** row : {&above, &first, &second, &below})
+                movePointer(*row, 16);
             return pixels;
         };
         const auto write = [&](auto left, auto here, auto right) {
