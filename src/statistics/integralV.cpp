@@ -14,14 +14,14 @@ namespace {
 // Neighbouring values are first added in pairs: only half as many sums remain. The running sums of the pairs
 // are the results for odd lanes. Subtracting the odd lane's value gives that for the even lane before it.
 
-uint16x8x2_t runningSums(uint8x8x2_t values)
+uint16x8x2_t runningSums(uint8x16_t values)
 {
-    uint16x8_t sums = vaddl_u8(values.val[0], values.val[1]);
+    uint16x8_t sums = vpaddlq_u8(values);
     sums = vaddq_u16(sums, vreinterpretq_u16_u64(vshlq_n_u64(vreinterpretq_u64_u16(sums), 16)));
     sums = vaddq_u16(sums, vreinterpretq_u16_u64(vshlq_n_u64(vreinterpretq_u64_u16(sums), 32)));
     const uint16x4_t low = vget_low_u16(sums);
     sums = vcombine_u16(low, vadd_u16(vget_high_u16(sums), vdup_lane_u16(low, 3)));
-    return {{vsubw_u8(sums, values.val[1]), sums}};
+    return {{vsubq_u16(sums, vshrq_n_u16(vreinterpretq_u16_u8(values), 8)), sums}};
 }
 
 uint32x4x2_t runningSums(uint16x8_t values)
@@ -129,10 +129,9 @@ template <size_t bytes, size_t first>
 constexpr auto addBytes = addValues<16, bytes>(
     [](auto block, const uint8_t* from) {
         if constexpr (block == 16 && bytes == 1)
-            return vld2_u8(from);
+            return vld1q_u8(from);
         else if constexpr (block == 16) {
-            const uint8x8x4_t four = vld4_u8(from);
-            return uint8x8x2_t{{four.val[first], four.val[first + 2]}};
+            return vld2q_u8(from).val[first];
         } else if constexpr (bytes == 1)
             return vmovl_u8(load<8>(from));
         else
