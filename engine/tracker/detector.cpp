@@ -80,13 +80,16 @@ void myrObjectDetector::scanScale(const ImagePyramidGaussian& scales, uint32_t s
         return;
     const myrImage& image = scales[scale].image;
     features_[scale].setSize(window_, image.stride);
-    scanner_.scan(*region, window_, [&](uint32_t x, uint32_t y) {
-        int8_t values[myrMaxFeatures];
-        features_[scale].extract(image, x, y, values);
-        const auto [result, score] = myrLinearModelScore(model_, values);
-        if (result == myrClass::object)
-            candidates_[scale].push_back({x, y, score});
-        return candidates_[scale].size() < myrMaxDetections;
+    std::vector<Candidate>& found = candidates_[scale];
+    std::vector<int32_t> sums(image.width);
+    scanner_.scan(*region, window_, [&](const myrWindowRow& row) {
+        features_[scale].weigh(image, row, model_.weights, sums.data());
+        for (uint32_t i = 0; i < row.count && found.size() < myrMaxDetections; ++i) {
+            const auto [result, score] = myrLinearModelClassify(model_, sums[i]);
+            if (result == myrClass::object)
+                found.push_back({row.x + i * row.step, row.y, score});
+        }
+        return found.size() < myrMaxDetections;
     });
 }
 

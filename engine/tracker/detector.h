@@ -33,12 +33,13 @@ public:
                                       zunSize2D minSize, zunSize2D maxSize);
     const std::vector<Region>& selected() const { return regions_; }
 
-    // Calls visit(x, y) for each window position of this scan until it returns false.
+    // Calls visit(row) for each row of windows of this scan until it returns false.
     template <class Visit>
     void scan(const Region& region, zunSize2D window, Visit&& visit) const;
 
 private:
     static constexpr uint32_t cycle = 4;
+    static constexpr uint32_t grid = 2; // pixels between neighbouring positions
 
     std::vector<Region> regions_;
     uint32_t phaseX_ = 0;
@@ -48,14 +49,14 @@ private:
 template <class Visit>
 void myrScanner::scan(const Region& region, zunSize2D window, Visit&& visit) const
 {
-    constexpr uint32_t step = 2;
     const uint32_t turns = region.scale < ImagePyramidGaussian::perOctave ? cycle : cycle / 2;
+    const uint32_t step = grid * turns;
     const auto& [x0, y0, width, height] = region.box;
     uint32_t shift = phaseX_ % turns;
-    for (uint32_t y = y0 + phaseY_ % turns * step; y + window.height <= y0 + height; y += step * turns) {
-        for (uint32_t x = x0 + shift * step; x + window.width <= x0 + width; x += step * turns)
-            if (!visit(x, y))
-                return;
+    for (uint32_t y = y0 + phaseY_ % turns * grid; y + window.height <= y0 + height; y += step) {
+        const uint32_t x = x0 + shift * grid, right = x + window.width;
+        if (right <= x0 + width && !visit(myrWindowRow{x, y, step, (x0 + width - right) / step + 1}))
+            return;
         shift = (shift + 1) % turns;
     }
 }

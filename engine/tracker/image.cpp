@@ -1,10 +1,10 @@
 #include "engine/tracker/image.h"
 
 #include "engine/tracker/numbers.h"
+#include "lanes/blocks.h"
 #include "nimbro.h"
 
 #include <cmath>
-#include <cstring>
 
 using nmb::toInteger;
 
@@ -51,7 +51,7 @@ ImagePyramidGaussian myrScaleSpaceInit(zunSize2D frame, uint32_t planes)
 void myrScaleSpaceBuild(const ImagePyramidGaussian& scales, const myrImage& frame)
 {
     for (uint32_t plane = 0; plane < frame.planes; ++plane) {
-        memcpy(scales[0].image.plane[plane], frame.plane[plane], size_t(frame.stride) * frame.height);
+        nmb::copyRow(scales[0].image.plane[plane], frame.plane[plane], size_t(frame.stride) * frame.height);
         for (uint32_t i = 1; i < ImagePyramidGaussian::count; ++i) {
             const bool halves = i >= ImagePyramidGaussian::perOctave;
             const myrImage& from = scales[halves ? i - ImagePyramidGaussian::perOctave : i - 1].image;

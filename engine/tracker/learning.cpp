@@ -98,8 +98,10 @@ void myrDetectorLearning::addSurroundings(const ImagePyramidGaussian& scales, co
         for (const auto& region :
              scanner.select(scales, part, window_, myrSizeScale({object.w, object.h}, 0.5f),
                             myrSizeScale({object.w, object.h}, 2)))
-            scanner.scan(region, window_, [&](uint32_t x, uint32_t y) {
-                addWindow(scales[region.scale].image, {x, y, window_.width, window_.height}, false);
+            scanner.scan(region, window_, [&](const myrWindowRow& row) {
+                for (uint32_t i = 0; i < row.count; ++i)
+                    addWindow(scales[region.scale].image,
+                              {row.x + i * row.step, row.y, window_.width, window_.height}, false);
                 return true;
             });
 }

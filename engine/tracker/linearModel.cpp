@@ -1,6 +1,7 @@
 #include "engine/tracker/linearModel.h"
 
 #include "engine/tracker/numbers.h"
+#include "lanes/neon.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -29,12 +30,27 @@ constexpr auto pixelPairs = [] {
     return table;
 }();
 
+// Loads every step-th of 8 * step pixels; "step" is 4 or 8.
+template <uint32_t step>
+uint8x8_t loadEvery(const uint8_t* from)
+{
+    const uint8x8_t fourth = vld4_u8(from).val[0];
+    if constexpr (step == 4)
+        return fourth;
+    else
+        return vuzp_u8(fourth, vld4_u8(from + 32).val[0]).val[0];
+}
+
 } // namespace
 
 myrClassification myrLinearModelScore(const myrLinearModel& model, const int8_t* features)
 {
-    const int32_t sum = myrDot8x16(features, model.weights, model.dimension) + model.bias;
-    const float score = float(sum) * myrLinearModel::unit;
+    return myrLinearModelClassify(model, myrDot8x16(features, model.weights, model.dimension));
+}
+
+myrClassification myrLinearModelClassify(const myrLinearModel& model, int32_t sum)
+{
+    const float score = float(sum + model.bias) * myrLinearModel::unit;
     return {score > model.upperThreshold   ? myrClass::object
             : score < model.lowerThreshold ? myrClass::other
                                            : myrClass::undecided,
@@ -92,4 +108,45 @@ void myrPixelPairFeatures::extract(const myrImage& image, uint32_t x, uint32_t y
         const uint8_t* const pixels = image.plane[pair.plane] + window;
         *features++ = pixels[pair.first] > pixels[pair.second];
     }
+}
+
+void myrPixelPairFeatures::weigh(const myrImage& image, const myrWindowRow& row, const int16_t* weights,
+                                 int32_t* sums) const
+{
+    const size_t first = size_t(row.y) * image.stride + row.x;
+    // Windows are weighed in groups of eight, of which the last may overlap the one before it. Loading every
+    // step-th pixel also reads those behind the last one, which the image's last row doesn't have.
+    if (row.count >= 8 && row.y + size_.height < image.height) {
+        for (uint32_t i = 0; i < row.count; i += 8) {
+            const uint32_t group = std::min(i, row.count - 8);
+            const size_t window = first + size_t(group) * row.step;
+            if (row.step == 8)
+                weighEight<8>(image, window, weights, sums + group);
+            else
+                weighEight<4>(image, window, weights, sums + group);
+        }
+        return;
+    }
+    for (uint32_t i = 0; i < row.count; ++i) {
+        int8_t features[myrMaxFeatures];
+        extract(image, row.x + i * row.step, row.y, features);
+        sums[i] = myrDot8x16(features, weights, count());
+    }
+}
+
+template <uint32_t step>
+void myrPixelPairFeatures::weighEight(const myrImage& image, size_t window, const int16_t* weights,
+                                      int32_t* sums) const
+{
+    int32x4_t low = vdupq_n_s32(0), high = low;
+    for (const PairOffsets& pair : pairs_) {
+        const uint8_t* const pixels = image.plane[pair.plane] + window;
+        const uint8x8_t brighter =
+            vcgt_u8(loadEvery<step>(pixels + pair.first), loadEvery<step>(pixels + pair.second));
+        const int16x8_t minusOne = vmovl_s8(vreinterpret_s8_u8(brighter)); // where the feature is 1, else 0
+        low = vmlsl_n_s16(low, vget_low_s16(minusOne), *weights);
+        high = vmlsl_n_s16(high, vget_high_s16(minusOne), *weights++);
+    }
+    vst1q_s32(sums, low);
+    vst1q_s32(sums + 4, high);
 }

@@ -34,9 +34,16 @@ struct myrClassification {
     float score;
 };
 
+// "sum" is that of the weights of all features that are 1.
+myrClassification myrLinearModelClassify(const myrLinearModel& model, int32_t sum);
 myrClassification myrLinearModelScore(const myrLinearModel& model, const int8_t* features);
 // Keeps the `kept` largest weights by magnitude and returns the features that were removed.
 myrFeatureMask myrLinearModelSelect(myrLinearModel& model, uint32_t kept);
+
+// Windows side by side, "step" pixels apart. The first has its upper left pixel at (x, y).
+struct myrWindowRow {
+    uint32_t x, y, step, count;
+};
 
 // Extracts the features of a window. Each compares two pixels: 1 when the first is brighter, else 0.
 class myrPixelPairFeatures {
@@ -47,6 +54,8 @@ public:
     // Call it before extract() whenever the window's size or the image's stride changes.
     void setSize(zunSize2D window, uint32_t stride);
     void extract(const myrImage& image, uint32_t x, uint32_t y, int8_t* features) const;
+    // Sums up the weights of the features that are 1, for each window of a row.
+    void weigh(const myrImage& image, const myrWindowRow& row, const int16_t* weights, int32_t* sums) const;
 
 private:
     struct PairOffsets {
@@ -54,6 +63,9 @@ private:
         uint32_t feature;
         uint32_t first, second; // bytes from the window's upper left pixel
     };
+
+    template <uint32_t step>
+    void weighEight(const myrImage& image, size_t window, const int16_t* weights, int32_t* sums) const;
 
     std::vector<PairOffsets> pairs_;
     zunSize2D size_;

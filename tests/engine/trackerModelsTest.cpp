@@ -286,6 +286,30 @@ TEST(TrackerFeatures, DontDependOnBrightness)
     EXPECT_EQ(ofDark[0], dark.at(3, 5 + 8) > dark.at(3 + 3, 5 + 12)) << "the first pair of pixels";
 }
 
+// Windows are weighed eight at a time, with a remainder, and one by one in the last row of the image.
+TEST(TrackerFeatures, GiveARowOfWindowsTheSumsOfEachWindow)
+{
+    Canvas noise(150, 40);
+    for (uint32_t i = 0; i < noise.pixels.size(); ++i)
+        noise.pixels[i] = uint8_t(i * 2654435761u >> 24);
+    myrPixelPairFeatures features(1);
+    features.setSize({16, 20}, 150);
+    int16_t weights[myrFeaturesPerPlane];
+    for (uint32_t i = 0; i < myrFeaturesPerPlane; ++i)
+        weights[i] = int16_t(i * 40503);
+    for (const myrWindowRow& row :
+         {myrWindowRow{3, 0, 4, 33}, {0, 19, 8, 8}, {14, 7, 8, 16}, {1, 5, 8, 3}, {6, 20, 4, 33}}) {
+        int32_t sums[33];
+        features.weigh(noise.image, row, weights, sums);
+        for (uint32_t i = 0; i < row.count; ++i) {
+            int8_t values[myrMaxFeatures];
+            features.extract(noise.image, row.x + i * row.step, row.y, values);
+            EXPECT_EQ(sums[i], myrDot8x16(values, weights, features.count()))
+                << "window " << i << " of the row at " << row.x << ", " << row.y;
+        }
+    }
+}
+
 TEST(TrackerFeatures, AreSelectedByTheirWeight)
 {
     myrLinearModel model;
@@ -375,8 +399,9 @@ TEST(TrackerScanner, VisitsEveryPosition)
     std::map<std::array<uint32_t, 3>, int> visits;
     for (int scan = 0; scan < 16; ++scan)
         for (const auto& region : scanner.select(scales, {0, 0, 80, 64}, {16, 16}, {8, 8}, {40, 40}))
-            scanner.scan(region, {16, 16}, [&](uint32_t x, uint32_t y) {
-                ++visits[{region.scale, x, y}];
+            scanner.scan(region, {16, 16}, [&](const myrWindowRow& row) {
+                for (uint32_t i = 0; i < row.count; ++i)
+                    ++visits[{region.scale, row.x + i * row.step, row.y}];
                 return true;
             });
     for (const auto& [at, count] : visits)
@@ -389,11 +414,12 @@ TEST(TrackerScanner, VisitsEveryPosition)
     // A part of the frame: its right half.
     uint32_t inside = 0;
     for (const auto& region : scanner.select(scales, {40, 0, 40, 64}, {16, 16}, {8, 8}, {16, 16}))
-        scanner.scan(region, {16, 16}, [&](uint32_t x, uint32_t y) {
-            EXPECT_TRUE(x >= region.box.x && x + 16 <= region.box.x + region.box.w &&
-                        y + 16 <= region.box.y + region.box.h)
-                << x << ", " << y;
-            return ++inside;
+        scanner.scan(region, {16, 16}, [&](const myrWindowRow& row) {
+            EXPECT_TRUE(row.x >= region.box.x &&
+                        row.x + (row.count - 1) * row.step + 16 <= region.box.x + region.box.w &&
+                        row.y + 16 <= region.box.y + region.box.h)
+                << row.count << " windows from " << row.x << ", " << row.y;
+            return inside += row.count;
         });
     EXPECT_GT(inside, 0u);
 }
