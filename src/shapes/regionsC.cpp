@@ -1,3 +1,4 @@
+#include "core/marks.h"
 #include "core/rows.h"
 #include "core/scratch.h"
 #include "shapes/functions.h"
@@ -16,14 +17,15 @@ struct PixelPosition {
 };
 
 // Labels all pixels of a region, beginning with "start": the pixels without a label that are linked to it,
-// directly or through others. The region grows by runs of pixels in a row, so that memory is read in order.
-// rowAt(y) returns a row: its "labels", and what the other functions need. isLinked(row, x, from, fromX) says
-// whether pixel x may join the region of its neighbour, fromX of the row "from". Each run, from its first to
-// its last pixel, is passed to addRun(row, first, last). "waiting" has room for all pixels but one.
-template <class Position, class RowAt, class IsLinked, class AddRun>
-void growRegion(uint32_t width, uint32_t height, Position* waiting, Position start, uint32_t label,
-                RowAt&& rowAt, IsLinked&& isLinked, AddRun&& addRun)
+// directly or through others. Returns their number. The region grows by runs of pixels in a row, so that
+// memory is read in order. rowAt(y) returns a row: its "labels", and what isLinked needs. isLinked(row, x,
+// from, fromX) says whether pixel x may join the region of its neighbour, fromX of the row "from". "waiting"
+// has room for all pixels but one.
+template <class Position, class RowAt, class IsLinked>
+size_t growRegion(uint32_t width, uint32_t height, Position* waiting, Position start, uint32_t label,
+                  RowAt&& rowAt, IsLinked&& isLinked)
 {
+    size_t size = 0;
     size_t count = 0;
     rowAt(start.y).labels[start.x] = label;
     for (;; start = waiting[--count]) {
@@ -34,7 +36,7 @@ void growRegion(uint32_t width, uint32_t height, Position* waiting, Position sta
             row.labels[first - 1] = label;
         for (; last + 1 < width && !row.labels[last + 1] && isLinked(row, last + 1, row, last); ++last)
             row.labels[last + 1] = label;
-        addRun(row, first, last);
+        size += last - first + 1;
         const auto search = [&](uint32_t nextY) {
             const auto next = rowAt(nextY);
             bool isReached = false; // whether the pixel before belongs to a run that waits already
@@ -55,7 +57,7 @@ void growRegion(uint32_t width, uint32_t height, Position* waiting, Position sta
         if (y + 1 < height)
             search(y + 1);
         if (!count)
-            return;
+            return size;
     }
 }
 
@@ -67,17 +69,15 @@ template <uint32_t Channels>
 class Segmentation {
 public:
     Segmentation(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, int32_t threshold,
-                 uint32_t minRegionSize, uint8_t* work)
+                 uint32_t minRegionSize, uint32_t* labels, uint8_t* work)
         : src_(src), width_(width), height_(height), srcStride_(srcStride), threshold_(threshold),
-          minRegionSize_(minRegionSize), pixels_(size_t(width) * height)
+          minRegionSize_(minRegionSize), pixels_(size_t(width) * height), labels_(labels)
     {
-        // For each pixel the work buffer has 12 bytes for labels, best_ and waiting_, and 2 + Channels
+        // For each pixel the work buffer has 12 bytes for numbers_, best_ and waiting_, and 2 + Channels
         // bytes for isSmall_, isNear_ and means_. It may begin at any address: waiting_ needs an entry less
         // than there are pixels, which leaves room to align the words.
-        uint32_t* const words =
-            reinterpret_cast<uint32_t*>((reinterpret_cast<uintptr_t>(work) + 3) & ~uintptr_t(3));
-        labels_ = words;
-        best_ = labels_ + pixels_;
+        numbers_ = reinterpret_cast<uint32_t*>((reinterpret_cast<uintptr_t>(work) + 3) & ~uintptr_t(3));
+        best_ = numbers_ + pixels_;
         waiting_ = reinterpret_cast<PixelPosition<uint16_t>*>(best_ + pixels_);
         // The following arrays are indexed by region number, from 1 to pixels_. Entry 0 is unused: it lies
         // on the last entry of the array before.
@@ -88,21 +88,18 @@ public:
 
     // Splits the image, and writes each pixel's region number (its label) in packed rows. The merging ends
     // with a pass that removes less than 5 % of the regions.
-    void run(uint32_t* dst)
+    void run()
     {
         uint32_t regions = joinSimilarPixels();
-        uint32_t* nextLabels = dst;
         for (;;) {
+            measureRegions(regions);
             findNearestNeighbours();
-            const uint32_t remaining = mergeRegions(nextLabels);
-            std::swap(labels_, nextLabels);
+            const uint32_t remaining = mergeRegions(regions);
             const float removed = float(regions - remaining), all = float(regions);
             if (double(removed) < double(all) * 0.05)
                 break;
             regions = remaining;
         }
-        if (labels_ != dst)
-            memcpy(dst, labels_, 4 * pixels_);
     }
 
 private:
@@ -136,68 +133,11 @@ private:
         return distance(difference);
     }
 
-    // Makes a region of all pixels that are linked, directly or through others: links[i] has a flag where
-    // pixel i is linked to the one on its left, and one where it is linked to that above. Writes the labels
-    // of all pixels, and means_ and isSmall_ of the regions; calls finish(label) after each region. Returns
-    // their number.
-    template <class Finish>
-    uint32_t labelRegions(uint32_t* to, const uint8_t* links, Finish&& finish)
-    {
-        struct Row {
-            const uint8_t *src, *links;
-            uint32_t* labels;
-        };
-        const auto rowAt = [=, this](uint32_t y) {
-            return Row{at(0, y), links + index(0, y), to + index(0, y)};
-        };
-        const auto isLinked = [](const Row& row, uint32_t x, const Row& from, uint32_t fromX) {
-            return x == fromX ? std::max(row.links, from.links)[x] & toAbove
-                              : row.links[std::max(x, fromX)] & toLeft;
-        };
-        memset(to, 0, 4 * pixels_);
-        uint32_t label = 0;
-        for (uint32_t y = 0; y < height_; ++y)
-            for (uint32_t x = 0; x < width_; ++x) {
-                if (to[index(x, y)])
-                    continue;
-                ++label;
-                uint32_t count = 0;
-                uint64_t sums[Channels] = {};
-                const auto addRun = [&](const Row& row, uint32_t first, uint32_t last) {
-                    count += last - first + 1;
-                    for (uint32_t i = 0; i < Channels; ++i) {
-                        uint32_t sum = 0;
-                        for (uint32_t x = first; x <= last; ++x)
-                            sum += row.src[size_t(x) * Channels + i];
-                        sums[i] += sum;
-                    }
-                };
-                const size_t i = index(x, y);
-                if (links[i] || (i + 1 < pixels_ && links[i + 1] & toLeft) ||
-                    (i + width_ < pixels_ && links[i + width_] & toAbove)) {
-                    growRegion(width_, height_, waiting_, {uint16_t(x), uint16_t(y)}, label, rowAt, isLinked,
-                               addRun);
-                } else { // a single pixel, as are most regions of textures
-                    to[i] = label;
-                    addRun(rowAt(y), x, x);
-                }
-                // Most regions are small, and their sums can be divided in 32 bits, which is much faster than
-                // in 64.
-                const bool isShort = count <= UINT32_MAX / 255;
-                for (uint32_t i = 0; i < Channels; ++i)
-                    means_[size_t(label) * Channels + i] = uint8_t(count == 1 ? sums[i]
-                                                                   : isShort  ? uint32_t(sums[i]) / count
-                                                                              : sums[i] / count);
-                isSmall_[label] = count < minRegionSize_;
-                finish(label);
-            }
-        return label;
-    }
-
     // Makes a region of all pixels that are connected through similar neighbours, and returns the number of
     // regions.
     uint32_t joinSimilarPixels()
     {
+        enum : uint8_t { toLeft = 1, toAbove = 2 };
         uint8_t* const links = reinterpret_cast<uint8_t*>(best_);
         const auto compare = [limit = threshold_](const uint8_t* a, const uint8_t* b, uint32_t n,
                                                   uint8_t flag, uint8_t* to) {
@@ -210,14 +150,80 @@ private:
             if (y)
                 compare(at(0, y), at(0, y - 1), width_, toAbove, links + index(0, y));
         }
-        // Whether region k is small replaces the link between pixel k and the one below. That matters only
-        // when pixel k has no label yet, which means that the pixels 0 to k - 1 lie in k different regions.
-        // Results depend on this.
-        return labelRegions(labels_, links, [=, this](uint32_t label) {
-            if (label + width_ < pixels_)
-                links[label + width_] =
-                    uint8_t((links[label + width_] & toLeft) | (isSmall_[label] ? toAbove : 0));
-        });
+
+        struct Row {
+            const uint8_t* links;
+            uint32_t* labels;
+        };
+        const auto rowAt = [=, this](uint32_t y) { return Row{links + index(0, y), labels_ + index(0, y)}; };
+        const auto isLinked = [](const Row& row, uint32_t x, const Row& from, uint32_t fromX) {
+            return x == fromX ? std::max(row.links, from.links)[x] & toAbove
+                              : row.links[std::max(x, fromX)] & toLeft;
+        };
+        memset(labels_, 0, 4 * pixels_);
+        uint32_t label = 0;
+        for (uint32_t y = 0; y < height_; ++y)
+            for (uint32_t x = 0; x < width_; ++x) {
+                const size_t i = index(x, y);
+                if (labels_[i])
+                    continue;
+                ++label;
+                size_t size = 1;
+                const bool isSingle = !links[i] && !(i + 1 < pixels_ && links[i + 1] & toLeft) &&
+                                      !(i + width_ < pixels_ && links[i + width_] & toAbove);
+                if (isSingle) { // as are most regions of textures
+                    labels_[i] = label;
+                    std::copy_n(at(x, y), Channels, means_ + size_t(label) * Channels);
+                } else {
+                    size = growRegion(width_, height_, waiting_, {uint16_t(x), uint16_t(y)}, label, rowAt,
+                                      isLinked);
+                }
+                isSmall_[label] = isSingle; // for measureRegions()
+                // Whether region k is small replaces the link between pixel k and the one below. That matters
+                // only when pixel k has no label yet, which means that the pixels 0 to k - 1 lie in k
+                // different regions. Results depend on this.
+                if (label + width_ < pixels_)
+                    links[label + width_] =
+                        uint8_t((links[label + width_] & toLeft) | (size < minRegionSize_ ? toAbove : 0));
+            }
+        return label;
+    }
+
+    // Sets means_ and isSmall_ of all regions. Until then isSmall_ marks single pixels whose means are known.
+    void measureRegions(uint32_t regions)
+    {
+        uint32_t *const sizes = numbers_, *const sums = best_;
+        uint8_t* const carries = isNear_ + 1; // the upper 8 bits of the sums
+        std::fill_n(sizes, regions, 0);
+        for (uint32_t channel = 0; channel < Channels; ++channel) {
+            std::fill_n(sums, regions, 0);
+            std::fill_n(carries, regions, uint8_t(0));
+            for (uint32_t y = 0; y < height_; ++y) {
+                const uint8_t* const pixels = at(0, y) + channel;
+                const uint32_t* const labels = labels_ + index(0, y);
+                for (uint32_t x = 0; x < width_;) {
+                    const uint32_t first = x, label = labels[x], region = label - 1;
+                    if (isSmall_[label]) {
+                        ++x;
+                        continue;
+                    }
+                    uint32_t sum = 0;
+                    do
+                        sum += pixels[size_t(x++) * Channels];
+                    while (x < width_ && labels[x] == label);
+                    sizes[region] += channel ? 0 : x - first;
+                    sums[region] += sum;
+                    carries[region] += sums[region] < sum;
+                }
+            }
+            for (uint32_t i = 0; i < regions; ++i)
+                if (!isSmall_[i + 1])
+                    means_[size_t(i + 1) * Channels + channel] =
+                        uint8_t(carries[i] ? (uint64_t(carries[i]) << 32 | sums[i]) / sizes[i]
+                                           : sums[i] / sizes[i]); // much faster than in 64 bits
+        }
+        for (uint32_t i = 0; i < regions; ++i)
+            isSmall_[i + 1] = std::max(sizes[i], 1u) < minRegionSize_;
     }
 
     // Sets isNear_ for each region with a neighbour whose mean colour differs by less than the threshold, and
@@ -226,14 +232,23 @@ private:
     // colour replaces best_. Results depend on this.
     void findNearestNeighbours()
     {
+        constexpr int32_t farthest = 2000;
         memset(isNear_, 0, pixels_);
         memset(best_, 0, 4 * pixels_);
-        for (uint32_t y = 1; y + 1 < height_; ++y)
-            for (uint32_t x = 1; x + 1 < width_; ++x) {
-                const uint32_t* const pixel = labels_ + index(x, y);
-                const uint32_t own = *pixel;
-                int32_t nearest = 2000;
-                for (const uint32_t other : {pixel[-ptrdiff_t(width_)], pixel[width_], pixel[-1], pixel[1]}) {
+        uint8_t* const marks = reinterpret_cast<uint8_t*>(waiting_); // a row's pixels beside other regions
+        for (uint32_t y = 1; y + 1 < height_; ++y) {
+            const uint32_t *const row = labels_ + index(0, y), *const above = row - width_,
+                                  *const below = row + width_;
+            for (uint32_t x = 1; x + 1 < width_; ++x)
+                marks[x] = (row[x] != row[x - 1]) | (row[x] != row[x + 1]) | (row[x] != above[x]) |
+                           (row[x] != below[x]);
+            for (uint32_t x = 1; farthest < threshold_ && x + 1 < width_; ++x)
+                isNear_[row[x]] = 1;
+            const auto visit = [=, this](size_t i) {
+                const size_t x = i + 1;
+                const uint32_t own = row[x];
+                int32_t nearest = farthest;
+                for (const uint32_t other : {above[x], below[x], row[x - 1], row[x + 1]}) {
                     if (other == own || other == best_[own - 1])
                         continue;
                     const int32_t distance = meanDistance(own, other);
@@ -244,28 +259,40 @@ private:
                 }
                 if (nearest < threshold_)
                     isNear_[own] = 1;
-            }
+                return true;
+            };
+            if (width_ > 2)
+                eachMarked<1>(marks + 1, width_ - 2, visit);
+        }
     }
 
-    uint32_t mergeRegions(uint32_t* to)
+    // Merges regions with their neighbours, and returns how many remain. These are numbered in the order of
+    // their first pixels, as before.
+    uint32_t mergeRegions(uint32_t regions)
     {
-        const auto joins = [this](uint32_t a, uint32_t b) {
-            return best_[a - 1] == b && (isSmall_[a] || isNear_[a]);
+        // First numbers_[i - 1] is a region that region i belongs to, with a lower number, or i itself.
+        const auto firstOf = [this](uint32_t region) {
+            while (numbers_[region - 1] != region)
+                region = numbers_[region - 1] = numbers_[numbers_[region - 1] - 1];
+            return region;
         };
-        const auto belong = [=](uint32_t a, uint32_t b) { return a == b || joins(a, b) || joins(b, a); };
-        // The links take the place of the labels, from the end: each one that is overwritten has been read.
-        uint8_t* const links = reinterpret_cast<uint8_t*>(labels_) + 3 * pixels_;
-        for (uint32_t y = height_; y-- > 0;)
-            for (uint32_t x = width_; x-- > 0;) {
-                const uint32_t* const pixel = labels_ + index(x, y);
-                const bool left = x && belong(pixel[0], pixel[-1]);
-                const bool above = y && belong(pixel[0], pixel[-ptrdiff_t(width_)]);
-                links[index(x, y)] = uint8_t((left ? toLeft : 0) | (above ? toAbove : 0));
+        for (uint32_t i = 1; i <= regions; ++i)
+            numbers_[i - 1] = i;
+        for (uint32_t i = 1; i <= regions; ++i)
+            if (best_[i - 1] && (isSmall_[i] || isNear_[i])) {
+                const uint32_t a = firstOf(i), b = firstOf(best_[i - 1]);
+                numbers_[std::max(a, b) - 1] = std::min(a, b);
             }
-        return labelRegions(to, links, [](uint32_t) {});
+        uint32_t remaining = 0;
+        for (uint32_t i = 1; i <= regions; ++i)
+            numbers_[i - 1] = numbers_[i - 1] == i ? ++remaining : numbers_[numbers_[i - 1] - 1];
+        if (remaining < regions) {
+            for (size_t i = 0; i < pixels_; ++i)
+                labels_[i] = numbers_[labels_[i] - 1];
+            memset(isSmall_, 0, pixels_);
+        }
+        return remaining;
     }
-
-    enum : uint8_t { toLeft = 1, toAbove = 2 };
 
     const uint8_t* const src_;
     const uint32_t width_, height_, srcStride_;
@@ -276,10 +303,12 @@ private:
     // Indexed by region number.
     uint8_t *isSmall_, *isNear_; // isNear_: the mean of a neighbour differs by less than the threshold
     uint8_t* means_;             // with all channels of a region side by side
-    uint32_t* best_;             // region r may merge with its neighbour best_[r - 1]
+    // Region r has the index r - 1.
+    uint32_t* best_;    // the neighbour with which a region may merge
+    uint32_t* numbers_; // regions' numbers after merging
 
     PixelPosition<uint16_t>* waiting_;
-    uint32_t* labels_; // of each pixel
+    uint32_t* const labels_; // of each pixel
 };
 
 // Moves packed rows of labels to their places in an image with this stride, the last row first, and clears
@@ -334,8 +363,7 @@ void growSeeds(Plane<const int16_t> src, uint32_t width, uint32_t height, uint32
         for (uint32_t y = seedY - (seedY > 0); y <= std::min(seedY + 1, height - 1); ++y)
             for (uint32_t x = seedX - (seedX > 0); x <= std::min(seedX + 1, width - 1); ++x)
                 if (!dst.row(y)[x])
-                    growRegion(width, height, waiting, {x, y}, ++label, rowAt, isLinked,
-                               [](const Row&, uint32_t, uint32_t) {});
+                    growRegion(width, height, waiting, {x, y}, ++label, rowAt, isLinked);
     }
 }
 
@@ -347,16 +375,16 @@ nmbResult nmbImageSegmentationRegionGrowC(const uint8_t* src, uint32_t srcWidth,
                                           void* workBuffer)
 {
     const auto split = [&]<uint32_t Channels>(Segmentation<Channels> segmentation) {
-        segmentation.run(dst);
+        segmentation.run();
         unpackRows(dst, srcWidth, srcHeight, dstStride);
     };
     if (std::max(srcWidth, srcHeight) > 65536)
         return NIMBRO_RESULT_FAIL;
     uint8_t* const work = static_cast<uint8_t*>(workBuffer);
     if (nChannel == 1)
-        split(Segmentation<1>(src, srcWidth, srcHeight, srcStride, threshold, minRegionSize, work));
+        split(Segmentation<1>(src, srcWidth, srcHeight, srcStride, threshold, minRegionSize, dst, work));
     else if (nChannel == 3)
-        split(Segmentation<3>(src, srcWidth, srcHeight, srcStride, threshold, minRegionSize, work));
+        split(Segmentation<3>(src, srcWidth, srcHeight, srcStride, threshold, minRegionSize, dst, work));
     return NIMBRO_RESULT_OK;
 }
 
