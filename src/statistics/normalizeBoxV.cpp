@@ -178,7 +178,7 @@ nmbResult nmbNormalizeLocalBoxu8V(const uint8_t* src, uint32_t srcWidth, uint32_
         const float share = box.rowShare;
         if (!divideByDeviation) {
             const auto normalize =
-                inVectors<8>([=](Pixels pixels, Counts upTo, Counts before, Reals columnShare) {
+                inVectors<8, 1, 1>([=](Pixels pixels, Counts upTo, Counts before, Reals columnShare) {
                     const Reals mean = together(columnShare * together(toReals(upTo - before) * share));
                     return rounded(toReals(widened(pixels)) - mean);
                 });
