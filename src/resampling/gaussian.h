@@ -5,6 +5,7 @@
 #include "core/rows.h"
 
 #include <algorithm>
+#include <array>
 
 namespace nmb::resampling {
 
@@ -101,8 +102,8 @@ template <class T>
 struct HalvedRow {
     using Sum = std::conditional_t<std::is_same_v<T, float>, float, uint16_t>;
 
-    const T* rows[5]; // null for rows outside the image
-    size_t width;     // of the result's row
+    std::array<const T*, 5> rows; // null for rows outside the image
+    size_t width;                 // of the result's row
     uint32_t weight;
 
     HalvedRow(Plane<const T> src, uint32_t srcWidth, uint32_t srcHeight, size_t y)

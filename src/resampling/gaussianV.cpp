@@ -1,4 +1,4 @@
-#include "lanes/fetch.h"
+#include "lanes/blocks.h"
 #include "lanes/neon.h"
 #include "resampling/exported.h"
 #include "resampling/functions.h"
@@ -48,19 +48,19 @@ struct ColumnSums {
 
 // InnerBytes and InnerFloats each filter one row of the result, "step" pixels at a time:
 // columns(first) returns the weighted sums of 2 * step source columns from "first" on, and store() divides
-// sums over the whole kernel by its weight and writes them as pixels.
+// sums over the whole kernel by its weight and writes them as pixels. "rows" are the kernel's source rows.
 struct InnerBytes {
     static constexpr size_t step = 8;
 
-    const HalvedRow<uint8_t>& row;
+    std::array<const uint8_t*, 5> rows;
 
     ColumnSums<uint16x8_t> columns(size_t first) const
     {
         uint8x8x2_t pixels[5];
         for (size_t i = 0; i < 5; ++i)
-            pixels[i] = vld2_u8(row.rows[i] + first);
-        fetchAhead<2 * step>(row.rows[3] + first);
-        fetchAhead<2 * step>(row.rows[4] + first);
+            pixels[i] = vld2_u8(rows[i] + first);
+        fetchAhead<2 * step>(rows[3] + first);
+        fetchAhead<2 * step>(rows[4] + first);
         const auto sum = [&](int i) {
             const uint16x8_t outer = vaddl_u8(pixels[0].val[i], pixels[4].val[i]),
                              inner = vaddl_u8(pixels[1].val[i], pixels[3].val[i]);
@@ -75,15 +75,15 @@ struct InnerBytes {
 struct InnerFloats {
     static constexpr size_t step = 4;
 
-    const HalvedRow<float>& row;
+    std::array<const float*, 5> rows;
 
     ColumnSums<float32x4_t> columns(size_t first) const
     {
         float32x4x2_t pixels[5];
         for (size_t i = 0; i < 5; ++i)
-            pixels[i] = vld2q_f32(row.rows[i] + first);
-        fetchAhead<8 * step>(row.rows[3] + first);
-        fetchAhead<8 * step>(row.rows[4] + first);
+            pixels[i] = vld2q_f32(rows[i] + first);
+        fetchAhead<8 * step>(rows[3] + first);
+        fetchAhead<8 * step>(rows[4] + first);
         const auto sum = [&](int i) {
             return blendDown(pixels[0].val[i], pixels[1].val[i], pixels[2].val[i], pixels[3].val[i],
                              pixels[4].val[i]);
@@ -101,13 +101,30 @@ void halveBetweenEnds(const Rows& rows, T* dst, size_t width)
 {
     constexpr size_t step = Rows::step;
     const size_t last = width - 1;
-    auto left = rows.columns(0);
+    Rows ahead = rows;
+    const auto next = [&] {
+        for (auto& row : ahead.rows)
+            movePointer(row, 2 * step);
+        return ahead.columns(0);
+    };
     size_t x = 1;
-    for (; x + step < last && 2 * x + 4 * step - 2 <= 2 * width; x += step) {
-        const auto right = rows.columns(2 * (x + step - 1));
-        rows.store(dst + x, blend(left.even, left.odd, lanesFrom<1>(left.even, right.even),
-                                  lanesFrom<1>(left.odd, right.odd), lanesFrom<2>(left.even, right.even)));
-        left = right;
+    const auto fits = [=](size_t x) { return x + step < last && 2 * x + 4 * step - 2 <= 2 * width; };
+    if (fits(x)) {
+        auto left = rows.columns(0), right = next();
+        const auto put = [&] {
+            rows.store(dst + x,
+                       blend(left.even, left.odd, lanesFrom<1>(left.even, right.even),
+                             lanesFrom<1>(left.odd, right.odd), lanesFrom<2>(left.even, right.even)));
+            x += step;
+        };
+        // The next columns are summed up while an in-order processor waits for these.
+        while (fits(x + step)) {
+            const auto further = next();
+            put();
+            left = right;
+            right = further;
+        }
+        put();
     }
     // At most 2 * step pixels are left. The last block of "step" pixels may overlap the one before it and
     // can't continue with its column sums, so each block calculates its own.
@@ -126,7 +143,7 @@ void halveRow(const HalvedRow<T>& row, T* dst)
     if (row.width < Inner::step + 2 || !row.isInner())
         return row.write(dst);
     dst[0] = row.innerFirst();
-    halveBetweenEnds(Inner{row}, dst, row.width);
+    halveBetweenEnds(Inner{row.rows}, dst, row.width);
     dst[row.width - 1] = row.innerLast();
 }
 
@@ -178,13 +195,21 @@ void storeDoubled(uint8_t* even, uint8_t* odd, const DoubledSums& left, const Do
 // must be at least eight others.
 void doubleRow(const DoubledRow& row, uint8_t* even, uint8_t* odd)
 {
-    DoubledSums left(row, 0);
     size_t x = 1;
-    for (; x + 15 <= row.width; x += 8) {
-        const DoubledSums right(row, x + 7);
-        storeDoubled(even + 2 * x, odd + 2 * x, left, DoubledSums::from<1>(left, right),
-                     DoubledSums::from<2>(left, right));
-        left = right;
+    if (row.width >= 16) {
+        DoubledSums left(row, 0), right(row, 8);
+        const auto put = [&] {
+            storeDoubled(even + 2 * x, odd + 2 * x, left, DoubledSums::from<1>(left, right),
+                         DoubledSums::from<2>(left, right));
+            x += 8;
+        };
+        while (x + 23 <= row.width) {
+            const DoubledSums further(row, x + 15);
+            put();
+            left = right;
+            right = further;
+        }
+        put();
     }
     const auto alone = [&](size_t at) {
         storeDoubled(even + 2 * at, odd + 2 * at, DoubledSums(row, at - 1), DoubledSums(row, at),
