@@ -58,19 +58,9 @@ void store(const uint8x16x2_t& words, uint8_t* to)
 template <class From, class To>
 bool convertBlocks(const uint8_t* src, uint8_t* dst, uint32_t n)
 {
-    const auto source = reads<From::bytes>(src);
-    const auto destination = writes<To::bytes>(dst);
-    // Widened 565 pixels take so many registers that moveRow() would first have to save some to the stack.
-    if constexpr (From::bytes == 2 && To::bytes > 2) {
-        if (n >= 16)
-            inBlocks<16>(
-                n, [](const uint8_t* from, uint8_t* to) { store<To>(load<From, To>(from), to); }, source,
-                destination);
-        return n >= 16;
-    } else {
-        return moveRow(blocks([](const uint8_t* from) { return load<From, To>(from); }, source),
-                       blocks([](const auto& block, uint8_t* to) { store<To>(block, to); }, destination), n);
-    }
+    const auto read = [](const uint8_t* from) { return load<From, To>(from); };
+    const auto write = [](const auto& block, uint8_t* to) { store<To>(block, to); };
+    return moveRow(blocks(read, reads<From::bytes>(src)), blocks(write, writes<To::bytes>(dst)), n);
 }
 #else
 template <class Source, class Destination>
