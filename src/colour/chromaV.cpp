@@ -61,9 +61,8 @@ void downsample_horizontalV(const uint8_t* src, uint8_t* dst, uint32_t n)
 void downsample_horizontal_iV(const uint8_t* src, uint8_t* dst, uint32_t n)
 {
     const auto load = [](const uint8_t* from) {
-        const uint16x8_t low = vreinterpretq_u16_u8(vld1q_u8(from)),
-                         high = vreinterpretq_u16_u8(vld1q_u8(from + 16));
-        return vreinterpretq_u8_u16(vuzpq_u16(low, high).val[0]);
+        const auto even = [](uint8x16_t pairs) { return vmovn_u32(vreinterpretq_u32_u8(pairs)); };
+        return vreinterpretq_u8_u16(vcombine_u16(even(vld1q_u8(from)), even(vld1q_u8(from + 16))));
     };
     const auto store = [](uint8x16_t even, uint8_t* to) { vst1q_u8(to, even); };
     if (!splitsPairs || !moveRow<8>(blocks<8>(load, reads<4>(src)), blocks<8>(store, writes<2>(dst)), n / 2))
