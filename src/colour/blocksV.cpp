@@ -1,5 +1,6 @@
 #include "colour/blocks.h"
 
+#include "colour/colours.h"
 #include "colour/functions.h"
 #include "lanes/blocks.h"
 #include "lanes/pixels.h"
@@ -8,21 +9,10 @@ using namespace nmb::colour;
 
 namespace {
 
-uint8x16_t alternating(uint8x8_t even, uint8x8_t odd)
-{
-    const uint8x8x2_t both = vzip_u8(even, odd);
-    return vcombine_u8(both.val[0], both.val[1]);
-}
-
 uint8x16_t reversed(uint8x16_t plane)
 {
     const uint8x16_t halves = vrev64q_u8(plane);
     return vcombine_u8(vget_high_u8(halves), vget_low_u8(halves));
-}
-
-Planes reversed(const Planes& planes)
-{
-    return {reversed(planes.red), reversed(planes.green), reversed(planes.blue), planes.alpha};
 }
 
 // ---- YCbCr 4:2:0 in one buffer
@@ -46,15 +36,11 @@ public:
         otherBlue_ = vaddq_s16(base, part<f.blueCb - (256 << f.chromaShift)>(u));
     }
 
-    // 16 pixels in a row. "even" and "odd" are the luma of their even and odd columns, which share the 8
-    // pairs.
-    Planes pixels(uint8x8_t even, uint8x8_t odd) const
+    // 8 pixels, each with a pair of its own
+    Colours colours(uint8x8_t y) const
     {
-        const int16x8_t evens = luma(even), odds = luma(odd);
-        const auto plane = [=](auto... terms) {
-            return alternating(sum(evens, terms...), sum(odds, terms...));
-        };
-        return {plane(red_), plane(green_), plane(firstBlue_, otherBlue_), vdupq_n_u8(255)};
+        const int16x8_t scaled = luma(y);
+        return {sum(scaled, red_), sum(scaled, green_), sum(vqaddq_s16(scaled, firstBlue_), otherBlue_)};
     }
 
 private:
@@ -74,11 +60,6 @@ private:
     {
         return vqshrun_n_s16(vqaddq_s16(luma, term), f.shift);
     }
-    static uint8x8_t sum(int16x8_t luma, int16x8_t first, int16x8_t second)
-    {
-        return sum(vqaddq_s16(luma, first), second);
-    }
-
     // Chroma from -128 to 127, times 256
     static int16x8_t centred(uint8x8_t samples)
     {
@@ -105,8 +86,8 @@ void convertColumns(typename Format::Strip strip, size_t x)
                                             inOrder(pairs.val[!Format::crFirst]));
     for (size_t y = 0; y < strip.rows; ++y) {
         const uint8x8x2_t luma = vld2_u8(strip.luma + y * strip.lumaStride + x);
-        storePlanes<typename Format::Layout>(
-            strip.to(x, 16, y), terms.pixels(inOrder(luma.val[rotated]), inOrder(luma.val[!rotated])));
+        storeInTurn<typename Format::Layout>(strip.to(x, 16, y), terms.colours(inOrder(luma.val[rotated])),
+                                             terms.colours(inOrder(luma.val[!rotated])));
     }
 }
 
@@ -138,20 +119,11 @@ struct JpegTerms {
 
     JpegTerms(uint8x8_t cb, uint8x8_t cr) : JpegTerms(centred(cb), centred(cr)) {}
 
-    uint8x8x3_t pixels(uint8x8_t y) const
+    Colours colours(uint8x8_t y) const
     {
         const int16x8_t luma = vreinterpretq_s16_u16(vmovl_u8(y));
-        return {{vqmovun_s16(vaddq_s16(luma, red)), vqmovun_s16(vaddq_s16(luma, green)),
-                 vqmovun_s16(vaddq_s16(luma, blue))}};
-    }
-
-    // 16 pixels in a row. "even" and "odd" are the luma of their even and odd columns, which share 8 chroma
-    // samples.
-    Planes pixels(uint8x8_t even, uint8x8_t odd) const
-    {
-        const uint8x8x3_t evens = pixels(even), odds = pixels(odd);
-        return {alternating(evens.val[0], odds.val[0]), alternating(evens.val[1], odds.val[1]),
-                alternating(evens.val[2], odds.val[2]), vdupq_n_u8(255)};
+        return {vqmovun_s16(vaddq_s16(luma, red)), vqmovun_s16(vaddq_s16(luma, green)),
+                vqmovun_s16(vaddq_s16(luma, blue))};
     }
 
 private:
@@ -181,10 +153,12 @@ template <class Unit>
 {
     const auto convert = [](const JpegTerms& terms, uint8x8_t left, uint8x8_t right, uint8_t* to) {
         if constexpr (Unit::H == 1) {
-            vst3_u8(to, terms.pixels(left));
+            const Colours pixels = terms.colours(left);
+            const uint8x8x3_t bytes = {{pixels.red, pixels.green, pixels.blue}};
+            vst3_u8(to, bytes);
         } else {
             const uint8x8x2_t split = vuzp_u8(left, right);
-            storePlanes<RGB888>(to, terms.pixels(split.val[0], split.val[1]));
+            storeInTurn<RGB888>(to, terms.colours(split.val[0]), terms.colours(split.val[1]));
         }
     };
     const uint8_t *luma = unit + Unit::luma(y), *chroma = unit + y / Unit::V * Unit::side;
@@ -244,10 +218,11 @@ void nmbccbgr14(const uint8_t* srcBlock, uint8_t* dst, uint32_t count)
     const auto load = [=](size_t i) {
         const uint8_t* const from = end - (i + 16) * RGB888::bytes;
         fetchLine<-208>(from), fetchLine<-176>(from);
-        return reversed(loadPlanes<RGB888>(from));
+        const uint8x16x2_t words = packWords(loadPlanes<RGB888>(from));
+        return uint8x16x2_t{{reversed(words.val[0]), reversed(words.val[1])}};
     };
-    if (!moveBlocks<16, 2>(count, load, [=](size_t i, const Planes& planes) {
-            storePlanes<RGB565>(dst + i * RGB565::bytes, planes);
+    if (!moveBlocks<16, 2>(count, load, [=](size_t i, const uint8x16x2_t& words) {
+            vst2q_u8(dst + i * RGB565::bytes, words);
         }))
         for (size_t i = 0; i < count; ++i)
             RGB565::store(dst + i * RGB565::bytes, RGB888::load(end - (i + 1) * RGB888::bytes));

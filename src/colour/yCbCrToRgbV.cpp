@@ -1,3 +1,4 @@
+#include "colour/colours.h"
 #include "colour/yCbCrToRgb.h"
 #include "core/rows.h"
 #include "lanes/blocks.h"
@@ -96,12 +97,10 @@ template <class Layout>
 void convertBlock(LumaRow row, size_t x, const TermLanes& terms)
 {
     const uint8x8x2_t luma = vld2_u8(row.luma + x);
-    const auto plane = [=](int16x8_t term) {
-        const uint8x8x2_t pairs = vzip_u8(component(luma.val[0], term), component(luma.val[1], term));
-        return vcombine_u8(pairs.val[0], pairs.val[1]);
+    const auto colours = [=](uint8x8_t luma) -> Colours {
+        return {component(luma, terms.red), component(luma, terms.green), component(luma, terms.blue)};
     };
-    storePlanes<Layout>(row.dst + x * Layout::bytes,
-                        {plane(terms.red), plane(terms.green), plane(terms.blue), vdupq_n_u8(255)});
+    storeInTurn<Layout>(row.dst + x * Layout::bytes, colours(luma.val[0]), colours(luma.val[1]));
 }
 
 struct InVectors {
