@@ -75,40 +75,40 @@ private:
     }
 };
 
-// Converts columns x to x + 15 of a strip.
-template <class Format>
-void convertColumns(typename Format::Strip strip, size_t x)
+// Converts the pixels of a strip that lie in pairs. The number of rows is known when this is compiled, so
+// that one row can be calculated while an in-order processor waits for results of the other. Returns false,
+// without a change, for short rows.
+template <class Format, size_t Rows>
+bool convertPairs(const typename Format::Strip& strip)
 {
     constexpr bool rotated = Format::rotated;
     const auto inOrder = [](uint8x8_t samples) { return rotated ? vrev64_u8(samples) : samples; };
-    const uint8x8x2_t pairs = vld2_u8(strip.pairs + x);
-    const VideoTerms<Format::formula> terms(inOrder(pairs.val[Format::crFirst]),
-                                            inOrder(pairs.val[!Format::crFirst]));
-    for (size_t y = 0; y < strip.rows; ++y) {
-        const uint8x8x2_t luma = vld2_u8(strip.luma + y * strip.lumaStride + x);
-        storeInTurn<typename Format::Layout>(strip.to(x, 16, y), terms.colours(inOrder(luma.val[rotated])),
-                                             terms.colours(inOrder(luma.val[!rotated])));
-    }
+    return coverBlocks<16>(0, strip.width & ~1u, [=](size_t x) {
+        if (x % 64 == 0) {
+            fetchAhead<64>(strip.pairs + x);
+            for (size_t y = 0; y < Rows; ++y)
+                fetchAhead<64>(strip.luma + y * strip.lumaStride + x);
+        }
+        const uint8x8x2_t pairs = vld2_u8(strip.pairs + x);
+        const VideoTerms<Format::formula> terms(inOrder(pairs.val[Format::crFirst]),
+                                                inOrder(pairs.val[!Format::crFirst]));
+#pragma clang loop unroll(full)
+        for (size_t y = 0; y < Rows; ++y) {
+            const uint8x8x2_t luma = vld2_u8(strip.luma + y * strip.lumaStride + x);
+            storeInTurn<typename Format::Layout>(strip.to(x, 16, y),
+                                                 terms.colours(inOrder(luma.val[rotated])),
+                                                 terms.colours(inOrder(luma.val[!rotated])));
+        }
+    });
 }
 
 template <class Format>
 void convertStrip(const typename Format::Strip& strip)
 {
-    const size_t even = strip.width - strip.width % 2;
-    size_t x = 0;
     // Requests at the end of a row reach the start of the row below it: here only the next upper row.
     fetchAhead<192, 0>(strip.luma + 3 * strip.lumaStride);
-    const auto block = [=](size_t x) {
-        if (x % 64 == 0) {
-            fetchAhead<64>(strip.pairs + x);
-            for (size_t y = 0; y < strip.rows; ++y)
-                fetchAhead<64>(strip.luma + y * strip.lumaStride + x);
-        }
-        convertColumns<Format>(strip, x);
-    };
-    if (coverBlocks<16>(0, even, block))
-        x = even;
-    for (; x < strip.width; x += 2)
+    const bool done = strip.rows == 2 ? convertPairs<Format, 2>(strip) : convertPairs<Format, 1>(strip);
+    for (size_t x = done ? strip.width & ~1u : 0; x < strip.width; x += 2)
         strip.convertPair(x);
 }
 

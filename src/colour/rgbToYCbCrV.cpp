@@ -1,20 +1,15 @@
+#include "colour/colours.h"
 #include "colour/functions.h"
 #include "colour/rgbToYCbCr.h"
 #include "lanes/blocks.h"
 #include "lanes/lanes.h"
 #include "lanes/moveRow.h"
-#include "lanes/pixels.h"
 
 #include <algorithm>
 
 using namespace nmb::colour;
 
 namespace {
-
-// The colours of 8 pixels.
-struct Colours {
-    uint8x8_t red, green, blue;
-};
 
 template <class Layout>
 Colours loadEight(const uint8_t* from)
