@@ -1,6 +1,7 @@
 #include "filters/gaussian.h"
 
 #include "filters/functions.h"
+#include "filters/rowsV.h"
 #include "filters/threeV.h"
 #include "lanes/blocks.h"
 #include "lanes/columns.h"
@@ -10,135 +11,6 @@
 using namespace nmb::filters;
 
 namespace {
-
-// The sums for a vector of pixels. They are wider than the pixels and fill two vectors.
-template <class V>
-struct Halves {
-    V low, high;
-
-    friend Halves operator+(Halves a, Halves b) { return {a.low + b.low, a.high + b.high}; }
-};
-
-Halves<uint16x8_t> added(uint8x16_t a, uint8x16_t b)
-{
-    return {vaddl_u8(vget_low_u8(a), vget_low_u8(b)), vaddl_u8(vget_high_u8(a), vget_high_u8(b))};
-}
-Halves<int32x4_t> added(int16x8_t a, int16x8_t b)
-{
-    return {vaddl_s16(vget_low_s16(a), vget_low_s16(b)), vaddl_s16(vget_high_s16(a), vget_high_s16(b))};
-}
-
-// sums + pixels * weight
-Halves<uint16x8_t> added(Halves<uint16x8_t> sums, uint8x16_t pixels, uint8x8_t weight)
-{
-    return {vmlal_u8(sums.low, vget_low_u8(pixels), weight),
-            vmlal_u8(sums.high, vget_high_u8(pixels), weight)};
-}
-Halves<int32x4_t> added(Halves<int32x4_t> sums, int16x8_t pixels, int16x4_t weight)
-{
-    return {vmlal_s16(sums.low, vget_low_s16(pixels), weight),
-            vmlal_s16(sums.high, vget_high_s16(pixels), weight)};
-}
-
-// Makes compilers compute both sums before they add more to either, and before they load more pixels.
-template <class V>
-void computeBoth([[maybe_unused]] Halves<V>& a, [[maybe_unused]] Halves<V>& b)
-{
-#ifdef __ARM_NEON
-    asm volatile("" : "+w"(a.low), "+w"(a.high), "+w"(b.low), "+w"(b.high) : : "memory");
-#endif
-}
-
-// The number of rows in a tile. Taps - 1 rows around each tile are read as well, so higher windows get higher
-// tiles.
-template <size_t Taps>
-constexpr size_t tileHeight = 16 + 4 * (Taps - 1);
-
-// The two functions that make row y of the result. sums(y + i, meanwhile) returns the weighted sums along the
-// row that lies under tap i of the windows; StripFilter explains "meanwhile". finish(y, sum) takes the
-// weighted sum of these rows and divides it by the sum of the weights.
-template <class Sums, class Finish>
-struct Steps {
-    Sums sums;
-    Finish finish;
-
-    Steps(Sums sums, Finish finish) : sums(sums), finish(finish) {}
-};
-
-// A "meanwhile" (see StripFilter) that does nothing.
-constexpr auto nothing = [](auto&) {};
-
-// Smooths a strip from top to bottom. Each addition needs the sum before it, for which an in-order processor
-// waits. So additions along a row alternate with those that add the row above it down the columns: sums() may
-// call meanwhile(sum) after each of its additions, up to Taps - 1 times, and each call takes one step down
-// the columns.
-template <size_t Taps, class Row>
-class StripFilter {
-public:
-    // Begins with row y of the result. "steps" must be able to make that row.
-    template <class Steps>
-    StripFilter(size_t y, const Steps& steps) : y_(y)
-    {
-        for (size_t i = 0; i < Taps - 1; ++i)
-            column_.next(steps.sums(y + i, nothing));
-        row_ = steps.sums(y + Taps - 1, nothing);
-    }
-
-    // Calls store(y, result) for the next rows of the result, up to row end - 2. Already sums up the last
-    // source row for row end - 1, so "steps" must be able to make that row, too.
-    template <class Steps, class Store>
-    __attribute__((always_inline)) void makeRows(size_t end, const Steps& steps, Store store)
-    {
-        const size_t first = y_, n = end - 1 - first;
-#pragma clang loop unroll_count(2)
-        for (size_t i = 0; i < n; ++i) {
-            const size_t y = first + i;
-            Row sum = row_;
-            size_t additions = 0;
-            row_ = steps.sums(y + Taps, [&](auto& next) {
-                sum = column_.add(additions++, sum);
-                if (additions < Taps - 1)
-                    computeBoth(next, sum);
-            });
-            while (additions < Taps - 1)
-                sum = column_.add(additions++, sum);
-            store(y, steps.finish(y, sum));
-        }
-        y_ += n;
-    }
-
-    // Calls store(y, result) for all further rows up to row end - 1.
-    template <class Steps, class Store>
-    __attribute__((always_inline)) void makeLastRows(size_t end, const Steps& steps, Store store)
-    {
-        makeRows(end, steps, store);
-        store(y_, steps.finish(y_, column_.next(row_)));
-    }
-
-private:
-    BinomialSum<Taps - 1, Row> column_;
-    Row row_;
-    size_t y_;
-};
-
-// Smooths the rows from y to before "end".
-template <size_t Taps, class Steps, class Store>
-void smoothRows(size_t y, size_t end, const Steps& steps, Store store)
-{
-    StripFilter<Taps, decltype(steps.sums(0, nothing))>(y, steps).makeLastRows(end, steps, store);
-}
-
-// Smooths the rows from y to before "end". The steps "inside" may be faster, but can only make the rows from
-// "inner" to before "outer"; "anywhere" can make all rows.
-template <size_t Taps, class Anywhere, class Inside, class Store>
-void smoothRows(size_t y, size_t inner, size_t outer, size_t end, const Anywhere& anywhere,
-                const Inside& inside, Store store)
-{
-    StripFilter<Taps, decltype(inside.sums(0, nothing))> strip(y, anywhere);
-    strip.makeRows(inner + 1, anywhere, store);
-    strip.makeRows(std::max(outer, inner + 1), inside, store);
-    strip.makeLastRows(end, anywhere, store);
-}
 
 // ---- Margins: the pixels whose window reaches outside the image. Pixels outside count as zeros, so that the
 // sums are those of the pixels inside.
@@ -170,165 +42,164 @@ constexpr std::array<T, Taps / 2> inversesInside()
 // up to 2^(Taps - 1). A multiplication by the reciprocal divides by those of its rows,
 // weightInside(distance). This is exact, as the reciprocal is rounded up.
 template <size_t Taps>
-uint8x16_t divided(Halves<uint16x8_t> sums, size_t distance)
+uint8x8_t divided(uint16x8_t sums, size_t distance)
 {
     static constexpr auto inverses = inversesInside<Taps, int16_t>();
-    const auto half = [=](uint16x8_t sum) {
-        const int16x8_t rest = vreinterpretq_s16_u16(vshrq_n_u16(sum, Taps - 1));
-        return vmovn_u16(vreinterpretq_u16_s16(vqdmulhq_n_s16(rest, inverses[distance])));
-    };
-    return vcombine_u8(half(sums.low), half(sums.high));
-}
-template <size_t Taps>
-int32x4_t divided(int32x4_t sums, size_t distance)
-{
-    static constexpr auto inverses = inversesInside<Taps, int32_t>();
-    const int32x4_t sign = vshrq_n_s32(sums, 31);
-    const int32x4_t quotient = vqdmulhq_n_s32(vshrq_n_s32(vqabsq_s32(sums), Taps - 1), inverses[distance]);
-    return vsubq_s32(veorq_s32(quotient, sign), sign);
+    const int16x8_t rest = vreinterpretq_s16_u16(vshrq_n_u16(sums, Taps - 1));
+    return vmovn_u16(vreinterpretq_u16_s16(vqdmulhq_n_s16(rest, inverses[distance])));
 }
 template <size_t Taps>
 int32x4_t divided(uint32x4_t sums, size_t distance)
 {
-    return divided<Taps>(vreinterpretq_s32_u32(sums), distance);
+    static constexpr auto inverses = inversesInside<Taps, int32_t>();
+    const int32x4_t signedSums = vreinterpretq_s32_u32(sums), sign = vshrq_n_s32(signedSums, 31);
+    const int32x4_t quotient =
+        vqdmulhq_n_s32(vshrq_n_s32(vqabsq_s32(signedSums), Taps - 1), inverses[distance]);
+    return vsubq_s32(veorq_s32(quotient, sign), sign);
 }
 template <size_t Taps>
-int16x8_t divided(Halves<int32x4_t> sums, size_t distance)
+int16x4_t divided(int32x4_t sums, size_t distance)
 {
-    return vcombine_s16(vmovn_s32(divided<Taps>(sums.low, distance)),
-                        vmovn_s32(divided<Taps>(sums.high, distance)));
+    return vmovn_s32(divided<Taps>(vreinterpretq_u32_s32(sums), distance));
 }
 
-// Smooths the left and the right margin, with the corners. smooth() explains across().
-template <size_t Taps, size_t Size, class T, class Across>
-void smoothSides(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> dst, Across across)
+// ---- 3x3 and 5x5
+
+// Weighted sums down columns
+
+uint16x8_t sumDown(uint8x8_t a, uint8x8_t b, uint8x8_t c, uint8x8_t d, uint8x8_t e)
+{
+    const uint8x8_t four = vdup_n_u8(4);
+    return vmlal_u8(vmlal_u8(vmlal_u8(vaddl_u8(a, e), b, four), d, four), c, vdup_n_u8(6));
+}
+int32x4_t sumDown(int16x4_t a, int16x4_t b, int16x4_t c, int16x4_t d, int16x4_t e)
+{
+    return vmlal_n_s16(vmlal_n_s16(vmlal_n_s16(vaddl_s16(a, e), b, 4), d, 4), c, 6);
+}
+// Sums of 32-bit pixels can overflow. They are unsigned, so that they wrap.
+uint32x4_t sumDown(int32x4_t a, int32x4_t b, int32x4_t c, int32x4_t d, int32x4_t e)
+{
+    const auto u = [](int32x4_t v) { return vreinterpretq_u32_s32(v); };
+    return u(a) + u(e) + ((((u(b) + u(c) + u(d)) << 1) + u(c)) << 1);
+}
+
+// sums + pixels * weight
+uint16x8_t added(uint16x8_t sums, uint8x8_t pixels, uint32_t weight)
+{
+    return vmlal_u8(sums, pixels, vdup_n_u8(uint8_t(weight)));
+}
+int32x4_t added(int32x4_t sums, int16x4_t pixels, uint32_t weight)
+{
+    return vmlal_n_s16(sums, pixels, int16_t(weight));
+}
+uint32x4_t added(uint32x4_t sums, int32x4_t pixels, uint32_t weight)
+{
+    return vmlaq_n_u32(sums, vreinterpretq_u32_s32(pixels), weight);
+}
+
+// Divide the sums of whole windows by the sum of their weights
+template <size_t Taps>
+uint8x8_t divided(uint16x8_t sums)
+{
+    return vshrn_n_u16(sums, 2 * (Taps - 1));
+}
+template <size_t Taps>
+int16x4_t divided(int32x4_t sums)
+{
+    return vshrn_n_s32(sums, 2 * (Taps - 1));
+}
+template <size_t Taps>
+int32x4_t divided(uint32x4_t sums)
+{
+    return vshrq_n_s32(vreinterpretq_s32_u32(sums), 2 * (Taps - 1));
+}
+
+// Smooths an image. "portable" is the function for those that are narrower than a block.
+template <size_t Taps, class T, auto portable>
+void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride, T* result,
+            uint32_t dstStride, int32_t blurBorder)
 {
     using Division = Division<Taps, T>;
-    constexpr size_t reach = Taps / 2, half = Size / 2, room = half + Taps;
-    // inverses[i][j] divides the sum of a window by the weight of its taps inside the image. The window's
-    // centre is i rows from the upper or lower edge and j columns from the left or right one.
-    static constexpr auto inverses = [] {
-        std::array<std::array<typename Division::Inverse, reach>, reach + 1> inverses = {};
-        for (size_t i = 0; i <= reach; ++i)
-            for (size_t j = 0; j < reach; ++j)
-                inverses[i][j] = Division::inverse(weightInside<Taps>(i) * weightInside<Taps>(j));
-        return inverses;
-    }();
-    // Both margins are summed up at once, each in half a vector.
-    const ColumnEnds<Size, half> sides = {room + half};
-    // A source row's pixels under the windows of the left margin, then those under the windows of the right
-    // one
-    T pixels[2 * room] = {};
-    const auto row = [&](size_t i, auto meanwhile) {
-        const size_t y = i - reach;
-        if (y < height) {
-            memcpy(pixels + reach, src.row(y), 2 * reach * sizeof(T));
-            memcpy(pixels + room, src.row(y) + width - 2 * reach, 2 * reach * sizeof(T));
-        } else {
-            memset(pixels, 0, sizeof pixels);
-        }
-        return across([&](size_t j) { return sides.load(pixels + j); }, meanwhile);
-    };
-    const auto divide = [=](size_t y, auto sums) {
-        std::conditional_t<sizeof(T) == 1, uint16_t, uint32_t> each[Size];
-        static_assert(sizeof each == sizeof sums);
-        memcpy(each, &sums, sizeof each);
-        const auto& inverse = inverses[std::min({y, height - 1 - y, reach})];
-        std::array<T, 2 * reach> smoothed;
-        for (size_t i = 0; i < reach; ++i) {
-            smoothed[i] = Division::quotient(each[i], inverse[i]);
-            smoothed[reach + i] = Division::quotient(each[half + i], inverse[reach - 1 - i]);
-        }
-        return smoothed;
-    };
-    smoothRows<Taps>(0, height, Steps{row, divide}, [=](size_t y, const auto& smoothed) {
-        std::copy_n(smoothed.data(), reach, dst.row(y));
-        std::copy_n(smoothed.data() + reach, reach, dst.row(y) + width - reach);
-    });
-}
-
-// ---- Filters
-
-// Smooths an image. The filters pass two functions:
-//
-//     across(load, meanwhile)   returns the weighted sums along a row for a block of columns; load(j) returns
-//                               the pixels under column j of the windows; StripFilter explains "meanwhile"
-//     finish(sums)              divides the sums of whole windows by the sum of their weights
-template <size_t Taps, size_t Size, class T, class Across, class Finish>
-void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride, T* result,
-            uint32_t dstStride, int32_t blurBorder, Across across, Finish finish)
-{
-    constexpr size_t reach = Taps / 2, margins = 2 * reach;
+    using Sums = std::conditional_t<sizeof(T) == 1, uint16x8_t,
+                                    std::conditional_t<sizeof(T) == 2, int32x4_t, uint32x4_t>>;
+    constexpr size_t reach = Taps / 2, size = blockSize<T>;
+    if (width < size || height <= 2 * reach)
+        return portable(source, width, height, srcStride, result, dstStride, blurBorder);
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
-    if (width <= margins || height <= margins) {
-        if (blurBorder == 1)
-            smoothMargins<Taps>(width, height, src, dst);
-        return;
-    }
-    // Compiled with and without the upper and the lower margin: the code for them takes registers that the
-    // other pixels need.
-    const auto smoothTiles = [=]<bool withBorder>(std::bool_constant<withBorder>) {
-        const auto smoothStrip = [=](auto columns, size_t y, size_t end) {
-            // Hides that y is the same for all strips. Else compilers would calculate the addresses of all
-            // taps only once, and keep them on the stack; for strips of four columns, reading them back takes
-            // longer.
-            if constexpr (Size == 4)
-                asm volatile("" : "+r"(y));
-            // Steps::sums(): row i - reach of the source lies under the first tap for row i of the result.
-            const auto row = [=](size_t i, auto meanwhile) {
-                columns.fetchNext(src.row(i - reach));
-                return across([=, from = src.row(i - reach)](size_t j) { return columns.load(from + j); },
-                              meanwhile);
+    const size_t margin = blurBorder == 1 ? 0 : reach;
+    for (size_t y = margin; y < height - margin; ++y) {
+        T* const to = dst.row(y);
+        const size_t distance = std::min({y, height - 1 - y, reach});
+        const auto filter = [=](auto rows, auto down, auto divide) {
+            const auto pixels = [=](auto sums) {
+                return EvenOdd<decltype(divide(sums.even))>{divide(sums.even), divide(sums.odd)};
             };
-            const Steps inside{row, [=](size_t, auto sums) { return finish(sums); }};
-            const auto store = [=](size_t i, auto pixels) {
-                storeInTile(columns, dst.row(i) + reach, pixels);
+            const auto store = [=](size_t x, auto sums) { storeEvenOdd(to + x - reach, pixels(sums)); };
+            // Replaces a pixel in the left or the right margin, "i" columns from the side, by that of window
+            // "at".
+            const auto replace = [=](size_t column, size_t i, auto sums, size_t at) {
+                // inverses[i][j] divides the sum of a window by the weight of its taps inside the image. The
+                // window's centre is i rows from the upper or lower edge and j columns from the left or right
+                // one.
+                static constexpr auto inverses = [] {
+                    std::array<std::array<typename Division::Inverse, reach>, reach + 1> inverses = {};
+                    for (size_t i = 0; i <= reach; ++i)
+                        for (size_t j = 0; j < reach; ++j)
+                            inverses[i][j] = Division::inverse(weightInside<Taps>(i) * weightInside<Taps>(j));
+                    return inverses;
+                }();
+                to[column] = Division::quotient(uint32_t(at % 2 ? sums.odd[at / 2] : sums.even[at / 2]),
+                                                inverses[distance][i]);
             };
-            if constexpr (!withBorder)
-                return smoothRows<Taps>(y, end, inside, store);
-            const auto rowOrZeros = [=](size_t i, auto meanwhile) {
-                return i - reach < height ? row(i, meanwhile) : decltype(row(i, nothing)){};
+            const auto storeFirst = [=](auto sums) {
+                T few[size];
+                storeEvenOdd(few, pixels(sums));
+                if (margin)
+                    return void(memcpy(to + reach, few + 2 * reach, (size - 2 * reach) * sizeof(T)));
+                memcpy(to, few + reach, (size - reach) * sizeof(T));
+                for (size_t i = 0; i < reach; ++i)
+                    replace(i, i, sums, reach + i);
             };
-            const auto divide = [=](size_t i, auto sums) {
-                const size_t distance = std::min(i, height - 1 - i);
-                return distance < reach ? divided<Taps>(sums, distance) : finish(sums);
+            const auto storeLast = [=](size_t x, auto sums) {
+                if (x == width) {
+                    for (size_t i = 0; i < reach; ++i)
+                        replace(width - 1 - i, i, sums, reach - 1 - i);
+                    return;
+                }
+                T few[size];
+                storeEvenOdd(few, pixels(sums));
+                copyFew(to + x - reach, few, std::min(size, width - margin - (x - reach)));
+                if (!margin)
+                    for (size_t i = 0; i < reach; ++i)
+                        if (const size_t at = width - 1 - i - (x - reach); at < size)
+                            replace(width - 1 - i, i, sums, at);
             };
-            smoothRows<Taps>(y, std::max(y, reach), std::min(end, height - reach), end,
-                             Steps{rowOrZeros, divide}, inside, store);
+            alongRow(rows, src.row(y + reach + 1), width, width + reach - margin, down,
+                     BinomialRow<Taps - 1, Sums>(), store, storeFirst, storeLast);
         };
-        constexpr size_t first = withBorder ? 0 : reach;
-        inTiles(tileHeight<Taps>, first, height - first, [=, n = width - margins](size_t y, size_t end) {
-            if (n < Size)
-                return inColumnEnds<Size>(n, [=](auto columns) { smoothStrip(columns, y, end); });
-            // Not inColumns(), which has two calls: compilers inline smoothStrip() only if there is a single
-            // one.
-            for (size_t x = 0; x < n; x += Size)
-                smoothStrip(Columns<Size>{std::min(x, n - Size)}, y, end);
-        });
-    };
-    if (blurBorder != 1)
-        return smoothTiles(std::false_type());
-    smoothTiles(std::true_type());
-    smoothSides<Taps, Size>(width, height, src, dst, across);
-}
-
-// Returns an across() for smooth(), with the weights 1 4 6 4 1. "four" and "six" are vectors of these
-// weights.
-template <class Weights>
-auto acrossFive(Weights four, Weights six)
-{
-    return [=](auto load, auto meanwhile) {
-        auto sums = added(load(0), load(4));
-        meanwhile(sums);
-        sums = added(sums, load(1), four);
-        meanwhile(sums);
-        sums = added(sums, load(2), six);
-        meanwhile(sums);
-        sums = added(sums, load(3), four);
-        meanwhile(sums);
-        return sums;
-    };
+        std::array<const T*, Taps> rows;
+        std::array<uint32_t, Taps> weights = binomial<Taps>();
+        for (size_t i = 0; i < Taps; ++i) {
+            const bool isInside = y + i - reach < height;
+            rows[i] = src.row(isInside ? y + i - reach : y);
+            weights[i] *= isInside;
+        }
+        if (distance == reach)
+            filter(
+                rows, [](auto... pixels) { return sumDown(pixels...); },
+                [](auto sums) { return divided<Taps>(sums); });
+        else
+            filter(
+                rows,
+                [=](auto... pixels) {
+                    decltype(sumDown(pixels...)) sums = {};
+                    size_t i = 0;
+                    ((sums = added(sums, pixels, weights[i++])), ...);
+                    return sums;
+                },
+                [=](auto sums) { return divided<Taps>(sums, distance); });
+    }
 }
 
 // ---- 11x11
@@ -361,7 +232,11 @@ private:
     static constexpr size_t taps = 11, reach = taps / 2, mostColumns = 128, mostRows = 48,
                             pitch = mostColumns + 24;
     using Division = Division<taps, uint8_t>;
-    using Sums = Halves<uint32x4_t>;
+    struct Sums {
+        uint32x4_t low, high;
+
+        friend Sums operator+(Sums a, Sums b) { return {a.low + b.low, a.high + b.high}; }
+    };
     // The factors for eight columns, in rows 0 to "reach" from the upper or lower edge. Each divides the sum
     // of a window by the weight of its taps inside the image.
     using Inverses = std::array<std::array<int32_t, 8>, reach + 1>;
@@ -404,8 +279,7 @@ private:
             }
         coverBlocks<8>(0, last - first, [&](size_t x) { sumDown(rows, rowsRead, x, inside + x); });
 
-        const auto storeAll = [](uint8_t* to, uint8x8_t pixels) { vst1_u8(to, pixels); };
-        coverBlocks<8>(0, n, [=, this](size_t x) { smoothStrip(x, left + x, top, end, storeAll); });
+        coverBlocks<8>(0, n, [=, this](size_t x) { smoothStrip(x, left + x, top, end); });
     }
 
     // Sums up eight columns of n rows, from column x of these rows on. Row i of "to" gets the weighted sums
@@ -457,16 +331,13 @@ private:
     }
 
     // Smooths eight columns, from column "left" of the image on, which is column x of the tile.
-    template <class Store>
-    void smoothStrip(size_t x, size_t left, size_t top, size_t end, Store storePixels) const
+    void smoothStrip(size_t x, size_t left, size_t top, size_t end) const
     {
         Sums across[mostRows + 4];
         sumAcross(sums_ + 7 * pitch + x, end - top + 3, across);
-        const auto sums = [&](size_t y, auto) { return across[y - top]; };
-        const auto store = [=, dst = dst_](size_t y, uint8x8_t pixels) {
-            fetchLine<32>(dst.row(y) + left);
-            storePixels(dst.row(y) + left, pixels);
-        };
+        BinomialSum<3, Sums> column;
+        for (size_t i = 0; i < 3; ++i)
+            column.next(across[i]);
         // Division::quotient() in vectors: vqdmulh returns the product, divided by 2^31.
         const auto dividedBy = [=, height = height_](const Inverses& inverses) {
             return [=, &inverses](size_t y, Sums sums) {
@@ -480,17 +351,31 @@ private:
                 return vshrn_n_u16(vreinterpretq_u16_s16(pixels), Division::shift - 47);
             };
         };
+        const Sums* next = across + 3;
+        uint8_t* to = dst_.row(top) + left;
+        // Makes the rows from y to before "end".
+        const auto makeRows =
+            [&, stride = dst_.stride ](size_t y, size_t end, auto divide) __attribute__((always_inline))
+        {
+#pragma clang loop unroll_count(2)
+            for (; y < end; ++y) {
+                fetchLine<32>(to);
+                vst1_u8(to, divide(y, column.next(*next++)));
+                movePointer(to, stride);
+            }
+        };
         if (withBorder_ && (left < reach || left + 8 + reach > width_)) {
             const Inverses inverses =
                 inversesFor([=, this](size_t i) { return std::min(left + i, width_ - 1 - left - i); });
-            return smoothRows<4>(top, end, Steps{sums, dividedBy(inverses)}, store);
+            return makeRows(top, end, dividedBy(inverses));
         }
         static constexpr Inverses middle = inversesFor([](size_t) { return reach; });
-        const auto whole = [](size_t, Sums sums) {
+        const size_t inner = std::clamp(reach, top, end), outer = std::clamp(height_ - reach, inner, end);
+        makeRows(top, inner, dividedBy(middle));
+        makeRows(inner, outer, [](size_t, Sums sums) {
             return vshrn_n_u16(vcombine_u16(vshrn_n_u32(sums.low, 16), vshrn_n_u32(sums.high, 16)), 4);
-        };
-        smoothRows<4>(top, std::max(top, reach), std::min(end, height_ - reach), end,
-                      Steps{sums, dividedBy(middle)}, Steps{sums, whole}, store);
+        });
+        makeRows(outer, end, dividedBy(middle));
     }
 
     Plane<const uint8_t> src_;
@@ -567,39 +452,16 @@ void nmbFilterGaussian3x3u8V(const uint8_t* source, uint32_t width, uint32_t hei
                 [](uint16_t sum) { return uint8_t(sum / 9); });
 }
 
-void nmbFilterGaussian5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                             uint8_t* dst, uint32_t dstStride, int32_t blurBorder)
-{
-    const auto finish = [](Halves<uint16x8_t> sums) {
-        return vcombine_u8(vshrn_n_u16(sums.low, 8), vshrn_n_u16(sums.high, 8));
-    };
-    smooth<5, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder,
-                  acrossFive(vdup_n_u8(4), vdup_n_u8(6)), finish);
-}
+#define SMOOTH(name, T)                                                                                      \
+    void name##V(const T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T* dst,            \
+                 uint32_t dstStride, int32_t blurBorder)                                                     \
+    {                                                                                                        \
+        smooth<5, T, name##C>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder);              \
+    }
 
-void nmbFilterGaussian5x5s16V(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                              int16_t* dst, uint32_t dstStride, int32_t blurBorder)
-{
-    const auto finish = [](Halves<int32x4_t> sums) {
-        return vcombine_s16(vshrn_n_s32(sums.low, 8), vshrn_n_s32(sums.high, 8));
-    };
-    smooth<5, 8>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder,
-                 acrossFive(vdup_n_s16(4), vdup_n_s16(6)), finish);
-}
-
-void nmbFilterGaussian5x5s32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                              int32_t* dst, uint32_t dstStride, int32_t blurBorder)
-{
-    // Sums of 32-bit pixels can overflow. They are unsigned, so that they wrap.
-    const auto across = [](auto load, auto) {
-        const auto in = [&](size_t j) { return vreinterpretq_u32_s32(load(j)); };
-        const uint32x4_t b = in(1), c = in(2), d = in(3);
-        const uint32x4_t outer = vaddq_u32(vaddq_u32(in(0), in(4)), vshlq_n_u32(c, 1));
-        return vaddq_u32(outer, vshlq_n_u32(vaddq_u32(vaddq_u32(b, d), c), 2));
-    };
-    const auto finish = [](uint32x4_t sums) { return vshrq_n_s32(vreinterpretq_s32_u32(sums), 8); };
-    smooth<5, 4>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, finish);
-}
+SMOOTH(nmbFilterGaussian5x5u8, uint8_t)
+SMOOTH(nmbFilterGaussian5x5s16, int16_t)
+SMOOTH(nmbFilterGaussian5x5s32, int32_t)
 
 void nmbFilterGaussian11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                uint8_t* dst, uint32_t dstStride, int32_t blurBorder)

@@ -33,13 +33,28 @@ void filterMedian3x3(Plane<const T> source, uint32_t width, uint32_t height, Pla
             return sorted<Order, V>(columns.load(row), columns.load(row + 1), columns.load(row + 2));
         };
         Sorted<V> above = across(y - 1), here = across(y);
-#pragma clang loop unroll_count(3)
-        for (; y < end; ++y) {
+        const auto store = [&](size_t y, V median) { storeInTile(columns, result.row(y) + 1, median); };
+        // Two windows at once share two rows, and a processor can go on with one while it waits for the
+        // other.
+        for (; y + 1 < end; y += 2) {
             const Sorted<V> below = across(y + 1);
-            storeInTile(columns, result.row(y) + 1, medianOf<Order>(above, here, below));
-            above = here;
-            here = below;
+            const Sorted<V> both = {Order::higher(here.low, below.low), here.middle,
+                                    Order::lower(here.high, below.high)};
+            const V lower = Order::lower(here.middle, below.middle),
+                    higher = Order::higher(here.middle, below.middle);
+            const auto median = [=](const Sorted<V>& third) {
+                return medianOf<Order>(Order::higher(both.low, third.low),
+                                       Order::higher(lower, Order::lower(higher, third.middle)),
+                                       Order::lower(both.high, third.high));
+            };
+            store(y, median(above));
+            const Sorted<V> last = across(y + 2);
+            store(y + 1, median(last));
+            above = below;
+            here = last;
         }
+        if (y < end)
+            store(y, medianOf<Order>(above, here, across(y + 1)));
     });
 }
 

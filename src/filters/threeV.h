@@ -66,6 +66,7 @@ __attribute__((always_inline)) inline void inThrees(std::array<const uint8_t*, 3
         left = before(middle.odd, last.odd);
         here = last;
     }
+    fetchLine<0>(below);
     if (x + 2 * size <= n)
         step(write);
     if (x + size < n) {
