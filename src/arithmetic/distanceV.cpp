@@ -23,16 +23,21 @@ void distancesTo(const T* a, float invLenA, uint32_t dim, const T* const* b, con
 void nmbSumOfSquaredDiffs36x4s8V(const int8_t* A, float invLenA, const int8_t* B, const int8_t* C,
                                  const int8_t* D, const int8_t* E, const float* invLenB, float* distances)
 {
-    const int8_t* const vectors[] = {B, C, D, E};
-    nmbSumOfSquaredDiffs36xNs8V(A, invLenA, vectors, invLenB, 4, distances);
+    const auto sums = dots(A, std::array{B, C, D, E}, descriptorSize);
+    const float32x4_t scale = vmulq_n_f32(vld1q_f32(invLenB), invLenA + invLenA);
+    const float32x4_t product = vmulq_f32(scale, vcvtq_f32_s32(vld1q_s32(sums.data())));
+    vst1q_f32(distances, vsubq_f32(vdupq_n_f32(2), product)); // as squaredDistance() rounds
 }
 
 void nmbSumOfSquaredDiffs36xNs8V(const int8_t* A, float invLenA, const int8_t* const* B, const float* invLenB,
                                  uint32_t numB, float* distances)
 {
-    eachDot(
-        A, descriptorSize, numB, [=](size_t i) { return B[i]; },
-        [=](size_t i, int32_t dot) { distances[i] = squaredDistance(invLenA, invLenB[i], dot); });
+    size_t i = 0;
+    for (; i + 4 <= numB; i += 4)
+        nmbSumOfSquaredDiffs36x4s8V(A, invLenA, B[i], B[i + 1], B[i + 2], B[i + 3], invLenB + i,
+                                    distances + i);
+    for (; i < numB; ++i)
+        distances[i] = squaredDistance(invLenA, invLenB[i], dots(A, std::array{B[i]}, descriptorSize)[0]);
 }
 
 void nmbSumOfSquaredDiffsu8V(const uint8_t* a, float invLenA, uint32_t dim, const uint8_t* const* bList,

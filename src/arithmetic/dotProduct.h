@@ -44,7 +44,8 @@ inline void crossProduct(const float* a, const float* b, float* c)
 } // namespace nmb::arithmetic
 
 // These macros define a variant's functions for vectors of a fixed length. They call the variant's own
-// dots(a, {b...}, length), which returns the dot product of a and each b.
+// dots(a, {b...}, length), which returns the dot product of a and each b, and scale(sums, a, b, to), which
+// sets to[i] = sums[i] * a * b[i].
 
 #define NMB_DOT_PRODUCT(function, Element, length)                                                           \
     DotSum<Element> function(const Element* a, const Element* b)                                             \
@@ -65,7 +66,5 @@ inline void crossProduct(const float* a, const float* b, float* c)
     void function(const Element* A, float invLengthA, const Element* vB0, const Element* vB1,                \
                   const Element* vB2, const Element* vB3, const float* invLengthsB, float* dotProducts)      \
     {                                                                                                        \
-        const auto sums = dots(A, std::array{vB0, vB1, vB2, vB3}, length);                                   \
-        for (size_t i = 0; i < sums.size(); ++i)                                                             \
-            dotProducts[i] = static_cast<float>(sums[i]) * invLengthA * invLengthsB[i];                      \
+        scale(dots(A, std::array{vB0, vB1, vB2, vB3}, length), invLengthA, invLengthsB, dotProducts);        \
     }

@@ -16,6 +16,13 @@ std::array<DotSum<T>, Count> dots(const T* a, const std::array<const T*, Count>&
     return sums;
 }
 
+template <class Sum>
+void scale(const std::array<Sum, 4>& sums, float a, const float* b, float* to)
+{
+    for (size_t i = 0; i < 4; ++i)
+        to[i] = static_cast<float>(sums[i]) * a * b[i];
+}
+
 } // namespace
 
 int32_t nmbDotProducts8C(const int8_t* a, const int8_t* b, uint32_t len)

@@ -4,6 +4,17 @@
 
 using namespace nmb::arithmetic;
 
+namespace {
+
+template <class Sum>
+void scale(const std::array<Sum, 4>& sums, float a, const float* b, float* to)
+{
+    const auto reals = __builtin_convertvector(load<4>(sums.data()), Vector<float, 4>);
+    vst1q_f32(to, vmulq_f32(vmulq_n_f32(reals, a), vld1q_f32(b)));
+}
+
+} // namespace
+
 int32_t nmbDotProducts8V(const int8_t* a, const int8_t* b, uint32_t len)
 {
     return dots(a, std::array{b}, len)[0];
