@@ -75,9 +75,10 @@ private:
         if (window < 2)
             memcpy(to, line, n);
         // line[x] is the extreme of "known" pixels, from x on. Up to four of these give the extreme of up to
-        // four times as many pixels.
+        // four times as many pixels; for small windows three are enough.
+        const size_t most = window <= 9 ? 3 : 4;
         for (size_t known = 1, next; known < window; known = next) {
-            next = std::min(4 * known, window);
+            next = std::min(most * known, window);
             const size_t last = next - known, count = n + window - next;
             uint8_t* const out = next == window ? to : spare;
             if (last <= known)
