@@ -29,8 +29,11 @@ float32x4_t toFloat(int16x4_t g)
 }
 template <int shift>
 constexpr auto toFloats = [](int16x8x2_t g) {
-    return float32x4x4_t{{toFloat<shift>(vget_low_s16(g.val[0])), toFloat<shift>(vget_high_s16(g.val[0])),
-                          toFloat<shift>(vget_low_s16(g.val[1])), toFloat<shift>(vget_high_s16(g.val[1]))}};
+    float32x4x4_t floats = {{toFloat<shift>(vget_low_s16(g.val[0])), toFloat<shift>(vget_high_s16(g.val[0])),
+                             toFloat<shift>(vget_low_s16(g.val[1])), toFloat<shift>(vget_high_s16(g.val[1]))}};
+    if constexpr (shift)
+        computeFirst(floats.val); // an in-order processor would wait before storing the first
+    return floats;
 };
 
 int16x8x4_t zipped(int16x8x2_t dx, int16x8x2_t dy)

@@ -40,6 +40,7 @@ void addColumns(const uint8_t* from, size_t stride, size_t height, int16_t* to)
     };
     for (size_t y = 0; y < taps - 1; y += 2) // until the first window is complete
         addTwoRows([](auto, auto) {});
+#pragma clang loop unroll_count(2)
     for (size_t y = 0; y < height; y += 2)
         addTwoRows([&](int16x8_t smoothed, int16x8_t difference) {
             vst1q_s16(to, smoothed);
@@ -109,8 +110,10 @@ void deriveRows(const DerivedImage& image, size_t margin, size_t top, size_t bot
     uint8_t pixels[(tileHeight + taps) * pitch];
     int16_t unwanted[tileWidth];
     for (; top < bottom; top += tileHeight) {
+        // Sums are calculated for two rows at a time.
         const size_t rows = std::min(tileHeight, bottom - top), evenRows = rows + rows % 2;
         for (size_t next = margin; next + margin < width; next += tileWidth) {
+            // The last tile has eight columns or more, for which it may overlap the one before it.
             const size_t left = std::min(next, width - margin - 8),
                          columns = std::min(tileWidth, width - margin - left);
             const auto tile = [&](Plane<int16_t> plane) {
@@ -168,7 +171,7 @@ template <>
 void deriveRows<3>(const DerivedImage& image, size_t margin, size_t top, size_t bottom)
 {
     // As many rows at a time as stay in the first cache for the outermost columns.
-    inTiles(4096 / image.width + 1, top, bottom, [&](size_t from, size_t to) {
+    inTiles(tilePixels / image.width + 1, top, bottom, [&](size_t from, size_t to) {
         const GradientRows rows = {image.src, image.width, image.height, from, to};
         deriveSobel(rows, image.dx, image.dy);
         if (!margin)
