@@ -192,4 +192,21 @@ TEST_P(Gradients, OfWholeImagesAreTheSameTogetherAndAlone)
         }
 }
 
+// Tall images are filtered in several tiles.
+TEST_P(Gradients, RepeatWhereATallImageDoes)
+{
+    constexpr uint32_t columns = 40, rows = 1600, period = 10;
+    const Image<uint8_t> image(columns, rows, [](int x, int y) { return x * x + 31 * (y % int(period)); });
+    for (Derivative* const derive :
+         {nmbFilterSobel3x3u8s16, nmbFilterSobel5x5u8s16, nmbFilterSobel7x7u8s16}) {
+        Image<int16_t> dx(columns, rows), dy = dx;
+        derive(image.data(), columns, rows, 0, dx.data(), dy.data(), 0, NIMBRO_BORDER_CLAMP, 0);
+        for (uint32_t y = 2 * period; y + period < rows; ++y)
+            for (uint32_t x = 0; x < columns; ++x) {
+                ASSERT_EQ(dx.at(x, y), dx.at(x, y - period)) << x << ", " << y;
+                ASSERT_EQ(dy.at(x, y), dy.at(x, y - period)) << x << ", " << y;
+            }
+    }
+}
+
 } // namespace
