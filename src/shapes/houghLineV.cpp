@@ -18,7 +18,9 @@ void houghCPUAccumInAreaV(const uint8_t* src, uint32_t srcStride, uint16_t* accu
     if (numAngles != angles)
         return houghCPUAccumInAreaC(src, srcStride, accum, x0, y0, w, h, numAngles, numDists, cosTab, sinTab);
     const size_t pitch = size_t(numDists) + 2;
-    uint16_t distances[angles];
+    uint16_t rows[angles], cells[angles]; // where each angle's row begins, and the cells that get a vote
+    for (int32_t k = 0; k < angles; ++k)
+        rows[k] = uint16_t(size_t(k + (k < angles / 2 ? 1 : 2)) * pitch + 1);
     for (int32_t y = 0; y < h; ++y) {
         const uint8_t* const row = src + size_t(y0 + y) * srcStride + x0;
         const float32x4_t down = vdupq_n_f32(float(y));
@@ -35,18 +37,19 @@ void houghCPUAccumInAreaV(const uint8_t* src, uint32_t srcStride, uint16_t* accu
                                  vmulq_f32(left, vld1q_f32(cosTab + k)));
             };
             for (int32_t k = 0; k < angles / 2; k += 8) {
-                vst1q_u16(distances + k, rounded(fromLeft(k), fromLeft(k + 4)));
-                vst1q_u16(distances + k + angles / 2,
-                          rounded(fromRight(k + angles / 2), fromRight(k + angles / 2 + 4)));
+                float32x4_t distances[4] = {fromLeft(k), fromLeft(k + 4), fromRight(k + angles / 2),
+                                            fromRight(k + angles / 2 + 4)};
+                nmb::computeFirst(distances);
+                vst1q_u16(cells + k, vaddq_u16(rounded(distances[0], distances[1]), vld1q_u16(rows + k)));
+                vst1q_u16(cells + k + angles / 2,
+                          vaddq_u16(rounded(distances[2], distances[3]), vld1q_u16(rows + k + angles / 2)));
             }
             // The four cells lie in different rows. All are read before the first is written, so that no vote
             // waits for another one.
-            uint16_t* cells = accum + pitch + 1;
-            const size_t half = (angles / 2 + 1) * pitch;
-            for (int32_t k = 0; k < angles / 2; k += 2, cells += 2 * pitch) {
-                uint16_t *const a = cells + distances[k], *const b = cells + pitch + distances[k + 1],
-                                *const c = cells + half + distances[k + angles / 2],
-                                *const d = cells + half + pitch + distances[k + angles / 2 + 1];
+            for (int32_t k = 0; k < angles / 2; k += 2) {
+                uint16_t *const a = accum + cells[k], *const b = accum + cells[k + 1],
+                                *const c = accum + cells[k + angles / 2],
+                                *const d = accum + cells[k + angles / 2 + 1];
                 const uint16_t votesA = *a, votesB = *b, votesC = *c, votesD = *d;
                 *a = uint16_t(votesA + 1);
                 *b = uint16_t(votesB + 1);
