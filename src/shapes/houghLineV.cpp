@@ -1,4 +1,5 @@
 #include "lanes/lanes.h"
+#include "shapes/findOther.h"
 #include "shapes/functions.h"
 
 using namespace nmb::shapes;
@@ -24,10 +25,8 @@ void houghCPUAccumInAreaV(const uint8_t* src, uint32_t srcStride, uint16_t* accu
     for (int32_t y = 0; y < h; ++y) {
         const uint8_t* const row = src + size_t(y0 + y) * srcStride + x0;
         const float32x4_t down = vdupq_n_f32(float(y));
-        for (int32_t x = 0; x < w; ++x) {
-            if (!row[x])
-                continue;
-            const float32x4_t right = vdupq_n_f32(float(x)), left = vdupq_n_f32(float(w - x));
+        for (uint32_t x = 0; (x = findOtherValue(row, x, uint32_t(w), 0)) < uint32_t(w); ++x) {
+            const float32x4_t right = vdupq_n_f32(float(x)), left = vdupq_n_f32(float(uint32_t(w) - x));
             const auto fromLeft = [=](int32_t k) {
                 return vaddq_f32(vmulq_f32(right, vld1q_f32(cosTab + k)),
                                  vmulq_f32(down, vld1q_f32(sinTab + k)));
