@@ -24,11 +24,7 @@ struct Directions {
     }
 };
 
-} // namespace
-
 // ---- Edges from differences of neighbours in the smoothed image
-
-namespace {
 
 struct SmoothedSteps {
     static constexpr auto* threshold = nmbFilterThresholdu8V;

@@ -30,7 +30,8 @@ float32x4_t toFloat(int16x4_t g)
 template <int shift>
 constexpr auto toFloats = [](int16x8x2_t g) {
     float32x4x4_t floats = {{toFloat<shift>(vget_low_s16(g.val[0])), toFloat<shift>(vget_high_s16(g.val[0])),
-                             toFloat<shift>(vget_low_s16(g.val[1])), toFloat<shift>(vget_high_s16(g.val[1]))}};
+                             toFloat<shift>(vget_low_s16(g.val[1])),
+                             toFloat<shift>(vget_high_s16(g.val[1]))}};
     if constexpr (shift)
         computeFirst(floats.val); // an in-order processor would wait before storing the first
     return floats;
@@ -163,20 +164,17 @@ struct FloatSums {
     float32x4_t smoothed, difference;
 };
 
-struct FloatGradients {
-    float32x4_t dx, dy;
-};
-
-FloatGradients gradientsOf(FloatSums left, float32x4_t difference, FloatSums right)
+// Returns dx and dy.
+float32x4x2_t gradientsOf(FloatSums left, float32x4_t difference, FloatSums right)
 {
     const float32x4_t sides = vaddq_f32(left.difference, right.difference);
-    return {vmulq_n_f32(vsubq_f32(right.smoothed, left.smoothed), 0.125f),
-            vmulq_n_f32(vaddq_f32(sides, vaddq_f32(difference, difference)), 0.125f)};
+    return {{vmulq_n_f32(vsubq_f32(right.smoothed, left.smoothed), 0.125f),
+             vmulq_n_f32(vaddq_f32(sides, vaddq_f32(difference, difference)), 0.125f)}};
 }
 
 // Returns the gradients of the last three columns of "left" and the first column of "next". Sums that are two
 // columns apart lie in different halves of vectors, which can be added without moving lanes.
-FloatGradients gradientsOf(FloatSums left, FloatSums next)
+float32x4x2_t gradientsOf(FloatSums left, FloatSums next)
 {
     const auto low = [](float32x4_t v) { return vget_low_f32(v); };
     const auto high = [](float32x4_t v) { return vget_high_f32(v); };
@@ -185,7 +183,7 @@ FloatGradients gradientsOf(FloatSums left, FloatSums next)
     const float32x4_t sides = vcombine_f32(vadd_f32(low(left.difference), high(left.difference)),
                                            vadd_f32(high(left.difference), low(next.difference)));
     const float32x4_t centre = vextq_f32(left.difference, next.difference, 1);
-    return {vmulq_n_f32(across, 0.125f), vmulq_n_f32(vaddq_f32(sides, vaddq_f32(centre, centre)), 0.125f)};
+    return {{vmulq_n_f32(across, 0.125f), vmulq_n_f32(vaddq_f32(sides, vaddq_f32(centre, centre)), 0.125f)}};
 }
 
 } // namespace
@@ -207,9 +205,9 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
                               c = columns.load(below + x);
             return FloatSums{vaddq_f32(vaddq_f32(b, b), vaddq_f32(a, c)), vsubq_f32(c, a)};
         };
-        const auto store = [=](auto columns, FloatGradients gradients) {
-            columns.store(toDx, gradients.dx);
-            columns.store(toDy, gradients.dy);
+        const auto store = [=](auto columns, float32x4x2_t gradients) {
+            columns.store(toDx, gradients.val[0]);
+            columns.store(toDy, gradients.val[1]);
         };
         // The gradients of four columns also need the sums of the next two. While there are four more
         // columns, the sums of all four are calculated and kept for the next round, so that each pixel is
@@ -222,7 +220,7 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
         for (; x + 12 <= width; x += 8) {
             fetchAhead<32>(below + x);
             const FloatSums middle = sumsOf(Columns<4>{x + 4}, 0), next = sumsOf(Columns<4>{x + 8}, 0);
-            const FloatGradients first = gradientsOf(left, middle), second = gradientsOf(middle, next);
+            const float32x4x2_t first = gradientsOf(left, middle), second = gradientsOf(middle, next);
             store(Columns<4>{x}, first);
             store(Columns<4>{x + 4}, second);
             left = next;

@@ -56,12 +56,11 @@ struct GradientRows {
 // Writes undivided Sobel gradients but for the first and the last column. dx or dy may be null.
 void deriveSobel(const GradientRows& image, Plane<int16_t> dx, Plane<int16_t> dy);
 
-// Calculates the Sobel gradients of 16 columns from column x + 1 on, from top to bottom: what a source row
-// adds to the next two results stays in registers.
+// Calculates the Sobel gradients of a strip of columns, from top to bottom: what a source row adds to the
+// next two results stays in registers.
 template <class Rows>
-void deriveStrip(size_t x, GradientRows image, Rows rows)
+void deriveStrip(Columns<16> columns, GradientRows image, Rows rows)
 {
-    const Columns<16> columns = {x};
     size_t next = image.top - 1; // wraps above the image to a number beyond "last"
     const uint8_t* row = image.at(ptrdiff_t(next));
     BinomialSum<2, int16x8_t> low, high;
@@ -106,7 +105,7 @@ void differentiate(GradientRows image, Rows storeRow)
     if (weights.outer == 1 && n >= 16 && rows >= 24)
         return inTiles(rows, image.top, image.bottom, [=](size_t from, size_t to) {
             coverBlocks<16>(0, n, [=](size_t x) {
-                deriveStrip(x, {image.src, image.width, image.height, from, to}, storeRow);
+                deriveStrip({x}, {image.src, image.width, image.height, from, to}, storeRow);
             });
         });
     for (size_t y = image.top; y < image.bottom; ++y) {

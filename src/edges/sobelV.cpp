@@ -76,14 +76,14 @@ int16x8x2_t derivativesOf(const int16_t* sums)
                           down([](int16x8_t v) { return vget_high_s16(v); }))}};
 }
 
-// Calculates the derivatives of a tile. "pixels" points to the upper left pixel of its first window.
+// Calculates the derivatives of a tile. "pixels" begins with the upper left pixel of its first window.
 template <size_t taps>
-void deriveTile(const uint8_t* pixels, uint32_t stride, uint32_t width, uint32_t height, Plane<int16_t> dx,
+void deriveTile(Plane<const uint8_t> pixels, size_t width, size_t height, Plane<int16_t> dx,
                 Plane<int16_t> dy)
 {
     int16_t sums[2 * tileSize];
     coverBlocks<8>(0, width + taps - 3,
-                   [&](size_t x) { addColumns<taps>(pixels + x, stride, height, sums + x); });
+                   [&](size_t x) { addColumns<taps>(pixels.data + x, pixels.stride, height, sums + x); });
     for (size_t y = 0; y < height; ++y) {
         const auto derive = [row = sums + y * pitch](size_t x) { return derivativesOf<taps>(row + x); };
         const auto store = [toDx = dx.row(y), toDy = dy.row(y)](size_t x, int16x8x2_t both) {
@@ -119,12 +119,10 @@ void deriveRows(const DerivedImage& image, size_t margin, size_t top, size_t bot
             const auto tile = [&](Plane<int16_t> plane) {
                 return plane.data ? Plane(plane.row(top) + left, plane.stride) : Plane(unwanted, 0);
             };
-            const uint8_t* from = pixels;
-            uint32_t stride = pitch;
+            Plane<const uint8_t> from(pixels, pitch);
             if (top >= reach && left >= reach && top + evenRows + reach <= height &&
                 left + columns + reach <= width) {
-                from = src.row(top - reach) + left - reach;
-                stride = src.stride;
+                from = {src.row(top - reach) + left - reach, src.stride};
             } else {
                 const size_t before = left ? 0 : reach, begin = left + before - reach,
                              n = std::min(columns + 2 * reach - before, width - begin);
@@ -137,7 +135,7 @@ void deriveRows(const DerivedImage& image, size_t margin, size_t top, size_t bot
                     memset(to + before + n, row[width - 1], reach);
                 }
             }
-            deriveTile<taps>(from, stride, uint32_t(columns), uint32_t(rows), tile(dx), tile(dy));
+            deriveTile<taps>(from, columns, rows, tile(dx), tile(dy));
         }
     }
 }
@@ -193,9 +191,8 @@ nmbResult derive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
     }
     const nmbResult result = deriveBoth<nmbFilterConvSepMxNs16V, Kernels>(
         src, width, height, srcStride, dx, dy, dxyStride, borderType, borderValue, NIMBRO_REGION_FRAME);
-    if (result != NIMBRO_RESULT_OK)
-        return result;
-    deriveRows<taps>(image, reach, reach, std::max(height, reach) - reach);
+    if (result == NIMBRO_RESULT_OK)
+        deriveRows<taps>(image, reach, reach, std::max(height, reach) - reach);
     return result;
 }
 
