@@ -216,13 +216,7 @@ void nmbIntegrateImageLineu8V(const uint8_t* imageIn, uint32_t numPxls, uint32_t
     }
     for (; i + 16 <= numPxls; i += 16)
         sums.add(vld1q_u8(imageIn + i));
-    if (i < numPxls) {
-        // Loads the last 16 pixels and clears those that were already added.
-        constexpr uint8_t lanes[16] = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15};
-        const uint8_t added = static_cast<uint8_t>(16 - (numPxls - i));
-        const uint8x16_t fresh = vcgeq_u8(vld1q_u8(lanes), vdupq_n_u8(added));
-        sums.add(vandq_u8(vld1q_u8(imageIn + numPxls - 16), fresh));
-    }
+    sums.add(loadFew(imageIn + i, numPxls - i));
     *intgrl = total(sums.pixels);
     *intgrlSqrd = sums.ofSquares();
 }
