@@ -81,6 +81,7 @@ int collectInliersInFours(const nmbCorrespondences& corrs, uint16_t* inliers, fl
     constexpr size_t block = 64;
     float found[block];
     uint32_t areInliers[block];
+    uint16_t numbers[block];
     uint32_t count = 0;
     for (size_t begin = 0; begin < corrs.numIndices; begin += block) {
         const uint16_t* const indices = corrs.indices + begin;
@@ -96,13 +97,16 @@ int collectInliersInFours(const nmbCorrespondences& corrs, uint16_t* inliers, fl
             found[judged] = verdict.error;
             areInliers[judged] = verdict.isInlier;
         }
-        for (size_t i = 0; i < n; ++i) {
-            if (!areInliers[i])
-                continue;
-            if (errors)
-                errors[count] = found[i];
-            inliers[count++] = indices[i];
+        uint32_t accepted = 0;
+        for (size_t i = 0; i < n; ++i) { // without branches
+            numbers[accepted] = indices[i];
+            found[accepted] = found[i];
+            accepted += areInliers[i] & 1;
         }
+        std::copy_n(numbers, accepted, inliers + count);
+        if (errors)
+            std::copy_n(found, accepted, errors + count);
+        count += accepted;
     }
     *numInliers = count;
     return count == corrs.numIndices ? 0 : -1;
