@@ -93,6 +93,13 @@ bool between(uint32_t x, uint32_t a, uint32_t b)
     return std::min(a, b) <= x && x <= std::max(a, b);
 }
 
+// The distance of x from the numbers between a and b.
+uint32_t gap(uint32_t x, uint32_t a, uint32_t b)
+{
+    const auto [low, high] = std::minmax(a, b);
+    return x < low ? low - x : x > high ? x - high : 0;
+}
+
 // ---- the hull
 
 // The orientation of three successive points as seen in the image: positive for a left turn at b, negative
@@ -153,6 +160,8 @@ void nmbPointPolygonTestC(uint32_t nPtsContour, const uint32_t* polygonContour, 
     const Point p = {px, py};
     const uint32_t n = nPtsContour / 2;
     Fraction nearest = {INT64_MAX, 1};
+    // Edges whose bounding box is farther away than a corner, along one axis, can't be the nearest.
+    uint32_t reach = UINT32_MAX;
     bool inside = false, onEdge = false;
     for (uint32_t i = 1; i <= n && !onEdge; ++i) {
         if (i == n && nPtsContour % 2)
@@ -169,7 +178,8 @@ void nmbPointPolygonTestC(uint32_t nPtsContour, const uint32_t* polygonContour, 
         } else {
             onEdge = b == p || (a.y == py && b.y == py && between(px, a.x, b.x));
         }
-        if (distance) {
+        reach = std::min(reach, gap(px, a.x, a.x) + gap(py, a.y, a.y));
+        if (distance && std::max(gap(px, a.x, b.x), gap(py, a.y, b.y)) <= reach) {
             const Fraction here = squaredDistance(p, a, b);
             if (i == 1 || here < nearest)
                 nearest = here;
