@@ -116,10 +116,15 @@ nmbResult nmbElementMultiplyu8V(NMB_SOURCES(uint8_t, uint8_t), int32_t shift, nm
 {
     const int16x8_t left = vdupq_n_s16(leftShift(shift));
     const auto product = [=](auto saturate) {
-        return inSixteens([=](uint8x8_t a, uint8x8_t b) {
+        const auto eight = [=](uint8x8_t a, uint8x8_t b) {
             const uint16x8_t p = vmull_u8(a, b);
             return saturate ? vqmovn_u16(vqrshlq_u16(p, left)) : vmovn_u16(vrshlq_u16(p, left));
-        });
+        };
+#ifdef __ARM_NEON
+        return inSixteens(eight);
+#else
+        return inVectors<8>(eight); // desktops shift by several instructions, which need more registers
+#endif
     };
     return applyUnder(policy, product, NMB_TWO_IMAGES);
 }
