@@ -42,22 +42,24 @@ public:
         }
         if constexpr (Step == 1)
             std::copy_n(all, groups, first);
-        // Adds one colour after the other to all sums: an in-order processor would wait before it adds to a
-        // sum again.
+        // One colour after the other: an in-order processor would wait before it adds to the same sum again.
         for (int i = 0; i < 2; ++i)
             luma_[i] = vmull_u8(all[i].green, vdup_n_u8(lumaWeights.green));
         for (int i = 0; i < groups; ++i) {
             cb_[i] = vshll_n_u8(first[i].blue, 7);
             cr_[i] = vshll_n_u8(first[i].red, 7);
         }
-        keepOrder();
         for (int i = 0; i < 2; ++i)
             luma_[i] = vmlal_u8(luma_[i], all[i].red, vdup_n_u8(lumaWeights.red));
         for (int i = 0; i < groups; ++i) {
             cb_[i] = vmlsl_u8(cb_[i], first[i].green, vdup_n_u8(-cbByteWeights.green));
             cr_[i] = vmlsl_u8(cr_[i], first[i].green, vdup_n_u8(-crByteWeights.green));
         }
-        keepOrder();
+        // Compilers would add both products before they subtract them, in a step of its own.
+        for (int i = 0; i < groups; ++i)
+            computeFirst(cb_[i], cr_[i]);
+        if (Step == 2)
+            computeFirst(luma_);
         for (int i = 0; i < 2; ++i)
             luma_[i] = vmlal_u8(luma_[i], all[i].blue, vdup_n_u8(lumaWeights.blue));
         for (int i = 0; i < groups; ++i) {
@@ -82,16 +84,8 @@ private:
         return even;
     }
 
-    void keepOrder()
-    {
-        if (Step == 2)
-            computeFirst(luma_);
-        for (int i = 0; i < groups; ++i)
-            computeFirst(cb_[i], cr_[i]);
-    }
-
-    // sum / 256, rounded. The only value beyond a signed byte is 128, which saturates to 127; chroma() adds
-    // 128, and so gets 255 as in the portable variant.
+    // 128 + sum / 256, rounded. The only value beyond a byte is 256, which saturates to 255 as in the
+    // portable variant.
     static uint8x8_t rounded(uint16x8_t sum)
     {
         return vreinterpret_u8_s8(vqrshrn_n_s16(vreinterpretq_s16_u16(sum), 8));
@@ -186,18 +180,15 @@ template <class Layout, int Step>
 using Pixels = std::conditional_t<Layout::bytes == 2, PlanarPixels<Layout, Step>, PackedPixels<Layout, Step>>;
 #endif
 
-void storeChroma(uint8x16_t cbs, uint8x16_t crs, uint8_t* cb, uint8_t* cr)
+template <class Samples>
+void storeChroma(Samples cbs, Samples crs, uint8_t* cb, uint8_t* cr)
 {
-    vst1q_u8(cb, cbs), vst1q_u8(cr, crs);
+    store<sizeof cbs>(cb, cbs), store<sizeof crs>(cr, crs);
 }
 void storeChroma(uint8x16_t cbs, uint8x16_t crs, uint8_t* pairs)
 {
     const uint8x16x2_t both = {{cbs, crs}};
     vst2q_u8(pairs, both);
-}
-void storeChroma(uint8x8_t cbs, uint8x8_t crs, uint8_t* cb, uint8_t* cr)
-{
-    vst1_u8(cb, cbs), vst1_u8(cr, crs);
 }
 void storeChroma(uint8x8_t cbs, uint8x8_t crs, uint8_t* pairs)
 {

@@ -32,12 +32,7 @@ auto load(const uint8_t* from)
         computeFirst(planes.blue);
         return packWords(planes);
     } else {
-        Planes planes = loadPlanes<From>(from);
-        // To be stored, alpha must lie in the register behind blue. Compilers need fewer copies for that if
-        // blue is in its register early.
-        if constexpr (From::bytes < To::bytes && From::blueFirst == To::blueFirst)
-            computeFirst(planes.blue);
-        return planes;
+        return loadPlanes<From>(from);
     }
 }
 
