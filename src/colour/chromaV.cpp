@@ -61,8 +61,7 @@ void downsample_horizontalV(const uint8_t* src, uint8_t* dst, uint32_t n)
 void downsample_horizontal_iV(const uint8_t* src, uint8_t* dst, uint32_t n)
 {
     const auto load = [](const uint8_t* from) {
-        const auto even = [](uint8x16_t pairs) { return vmovn_u32(vreinterpretq_u32_u8(pairs)); };
-        return vreinterpretq_u8_u16(vcombine_u16(even(vld1q_u8(from)), even(vld1q_u8(from + 16))));
+        return vreinterpretq_u8_u16(vld2q_u16(reinterpret_cast<const uint16_t*>(from)).val[0]);
     };
     const auto store = [](uint8x16_t even, uint8_t* to) { vst1q_u8(to, even); };
     if (!splitsPairs || !moveRow<8>(blocks<8>(load, reads<4>(src)), blocks<8>(store, writes<2>(dst)), n / 2))
@@ -173,10 +172,9 @@ static void upsampleBlocks(Samples from, uint8_t* dst, size_t count, const Row*.
         if constexpr (Components == 1) {
             vst2q_u8(to, samples);
         } else {
-            const uint16x8x2_t pairs =
-                vzipq_u16(vreinterpretq_u16_u8(samples.val[0]), vreinterpretq_u16_u8(samples.val[1]));
-            vst1q_u8(to, vreinterpretq_u8_u16(pairs.val[0]));
-            vst1q_u8(to + 16, vreinterpretq_u8_u16(pairs.val[1]));
+            const uint16x8x2_t pairs = {
+                {vreinterpretq_u16_u8(samples.val[0]), vreinterpretq_u16_u8(samples.val[1])}};
+            vst2q_u16(reinterpret_cast<uint16_t*>(to), pairs);
         }
     };
     if (count &&
