@@ -5,8 +5,6 @@
 #include "lanes/lanes.h"
 #include "lanes/moveRow.h"
 
-#include <algorithm>
-
 using namespace nmb::colour;
 
 namespace {
@@ -15,13 +13,11 @@ template <class Layout>
 Colours loadEight(const uint8_t* from)
 {
     static_assert(Layout::blueFirst);
-    if constexpr (Layout::bytes == 3) {
-        const uint8x8x3_t bytes = vld3_u8(from);
-        return {bytes.val[2], bytes.val[1], bytes.val[0]};
-    } else {
-        const uint8x8x4_t bytes = vld4_u8(from);
-        return {bytes.val[2], bytes.val[1], bytes.val[0]};
-    }
+    const auto colours = [](auto bytes) -> Colours { return {bytes.val[2], bytes.val[1], bytes.val[0]}; };
+    if constexpr (Layout::bytes == 3)
+        return colours(vld3_u8(from));
+    else
+        return colours(vld4_u8(from));
 }
 
 // Luma and chroma of 16 pixels, of which every Step share the chroma of their first one.
@@ -30,7 +26,7 @@ class PlanarPixels {
 public:
     explicit PlanarPixels(const uint8_t* from)
     {
-        Colours all[2], first[groups]; // all pixels, and those that give their chroma
+        Colours all[2], evens;
         if constexpr (Step == 1 && Layout::bytes > 2) {
             all[0] = loadEight<Layout>(from);
             all[1] = loadEight<Layout>(from + 8 * Layout::bytes);
@@ -38,10 +34,9 @@ public:
             const Planes planes = loadPlanes<Layout>(from);
             all[0] = {vget_low_u8(planes.red), vget_low_u8(planes.green), vget_low_u8(planes.blue)};
             all[1] = {vget_high_u8(planes.red), vget_high_u8(planes.green), vget_high_u8(planes.blue)};
-            first[0] = {even(planes.red), even(planes.green), even(planes.blue)};
+            evens = {even(planes.red), even(planes.green), even(planes.blue)};
         }
-        if constexpr (Step == 1)
-            std::copy_n(all, groups, first);
+        const Colours* const first = Step == 1 ? all : &evens; // the pixels that give their chroma
         // One colour after the other: an in-order processor would wait before it adds to the same sum again.
         for (int i = 0; i < 2; ++i)
             luma_[i] = vmull_u8(all[i].green, vdup_n_u8(lumaWeights.green));

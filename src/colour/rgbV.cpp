@@ -36,18 +36,15 @@ auto load(const uint8_t* from)
     }
 }
 
-template <class To>
-void store(const Planes& planes, uint8_t* to)
+template <class To, class Block>
+void store(const Block& block, uint8_t* to)
 {
-    storePlanes<To>(to, planes);
-}
-template <class To>
-void store(const uint8x16x2_t& words, uint8_t* to)
-{
-    if constexpr (To::bytes == 2)
-        vst2q_u8(to, words);
+    if constexpr (std::is_same_v<Block, Planes>)
+        storePlanes<To>(to, block);
+    else if constexpr (To::bytes == 2)
+        vst2q_u8(to, block);
     else
-        storePlanes<To>(to, unpackWords(words));
+        storePlanes<To>(to, unpackWords(block));
 }
 
 template <class From, class To>

@@ -42,6 +42,14 @@ struct TermLanes {
         green = vsraq_n_s16(vreinterpretq_s16_u16(g), vreinterpretq_s16_u16(greenPart), 8);
         blue = vreinterpretq_s16_u16(vrsraq_n_u16(b, bluePart, 8));
     }
+
+    Colours colours(uint8x8_t luma) const
+    {
+        const auto plus = [=](int16x8_t term) {
+            return vqmovun_s16(vreinterpretq_s16_u16(vaddw_u8(vreinterpretq_u16_s16(term), luma)));
+        };
+        return {plus(red), plus(green), plus(blue)};
+    }
 };
 
 // Cb and Cr of the pairs from number k on: 16 if each pixel has a pair of its own, 8 if two pixels share one.
@@ -74,22 +82,15 @@ void fetchChroma(ChromaPairs chroma, size_t k)
     fetchAhead<2 * Pairs>(chroma.pairs + 2 * k);
 }
 
-uint8x8_t component(uint8x8_t luma, int16x8_t term)
-{
-    return vqmovun_s16(vreinterpretq_s16_u16(vaddw_u8(vreinterpretq_u16_s16(term), luma)));
-}
-
 // Converts the 16 pixels of a row from column x on, each with a chroma pair of its own (4:4:4).
 template <class Layout>
 void convertBlock(LumaRow row, size_t x, const TermLanes& first, const TermLanes& last)
 {
     const uint8x16_t luma = vld1q_u8(row.luma + x);
-    const auto plane = [=](int16x8_t low, int16x8_t high) {
-        return vcombine_u8(component(vget_low_u8(luma), low), component(vget_high_u8(luma), high));
-    };
+    const Colours low = first.colours(vget_low_u8(luma)), high = last.colours(vget_high_u8(luma));
     storePlanes<Layout>(row.dst + x * Layout::bytes,
-                        {plane(first.red, last.red), plane(first.green, last.green),
-                         plane(first.blue, last.blue), vdupq_n_u8(255)});
+                        {vcombine_u8(low.red, high.red), vcombine_u8(low.green, high.green),
+                         vcombine_u8(low.blue, high.blue), vdupq_n_u8(255)});
 }
 
 // The same where every two pixels share a chroma pair (4:2:2 and 4:2:0).
@@ -97,10 +98,7 @@ template <class Layout>
 void convertBlock(LumaRow row, size_t x, const TermLanes& terms)
 {
     const uint8x8x2_t luma = vld2_u8(row.luma + x);
-    const auto colours = [=](uint8x8_t luma) -> Colours {
-        return {component(luma, terms.red), component(luma, terms.green), component(luma, terms.blue)};
-    };
-    storeInTurn<Layout>(row.dst + x * Layout::bytes, colours(luma.val[0]), colours(luma.val[1]));
+    storeInTurn<Layout>(row.dst + x * Layout::bytes, terms.colours(luma.val[0]), terms.colours(luma.val[1]));
 }
 
 struct InVectors {
