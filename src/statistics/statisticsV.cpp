@@ -140,7 +140,7 @@ Extremes<T> findExtremes(Plane<const T> image, size_t width, uint32_t height)
 {
     constexpr size_t lanes = 16 / sizeof(T);
     Extremes<T> found(*image.data);
-    const size_t vectors = width / lanes, band = std::clamp<size_t>(64 / vectors, 1, 8);
+    const size_t vectors = width / lanes, band = std::clamp<size_t>(240 / vectors, 1, 8);
     const auto first = *image.data - Vector<T, lanes>{};
     bool hasNaN = false;
     for (size_t top = 0; top < height; top += band) {
