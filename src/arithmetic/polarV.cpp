@@ -89,17 +89,17 @@ template <size_t Size>
 void setPhases(const int16_t* xs, const int16_t* ys, uint8_t* to)
 {
     constexpr size_t count = Size / 4;
-    const auto toFloat = [](const int16_t* numbers, size_t i) {
-        return vcvtq_f32_s32(vmovl_s16(half(vld1q_s16(numbers + i / 2 * 8), i % 2)));
+    // Products of integers are exact, and rounded once when they are converted, like those of floats.
+    const auto products = [](const int16_t* a, const int16_t* b, size_t i) {
+        return vmull_s16(half(vld1q_s16(a + i / 2 * 8), i % 2), half(vld1q_s16(b + i / 2 * 8), i % 2));
     };
-    float32x4_t x[count], y[count], part[count], inverse[count], step[count];
-    each(x, [=](size_t i) { return toFloat(xs, i); });
-    each(y, [=](size_t i) { return toFloat(ys, i); });
-    each(part, [&](size_t i) { return vabsq_f32(vmulq_f32(x[i], y[i])); });
+    float32x4_t numerator[count], denominator[count], part[count], inverse[count], step[count];
+    each(part, [=](size_t i) { return vcvtq_f32_s32(vabsq_s32(products(xs, ys, i))); });
     each(part, [&](size_t i) { return vmulq_n_f32(part[i], 0.5962269902229309f); });
-    auto &numerator = y, &denominator = x;
-    each(numerator, [&](size_t i) { return vmlaq_f32(part[i], y[i], y[i]); });
-    each(denominator, [&](size_t i) { return vmlaq_f32(part[i], x[i], x[i]); });
+    each(numerator, [=](size_t i) { return vcvtq_f32_s32(products(ys, ys, i)); });
+    each(denominator, [=](size_t i) { return vcvtq_f32_s32(products(xs, xs, i)); });
+    each(numerator, [&](size_t i) { return vaddq_f32(part[i], numerator[i]); });
+    each(denominator, [&](size_t i) { return vaddq_f32(part[i], denominator[i]); });
     each(denominator, [&](size_t i) { return vaddq_f32(denominator[i], numerator[i]); });
     each(inverse, [&](size_t i) { return inverseEstimate(denominator[i]); });
     for (int refined = 0; refined < 2; ++refined) {
