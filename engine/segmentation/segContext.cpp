@@ -13,7 +13,8 @@ SegContext::SegContext(SlicState picture, int32_t compactness) : slic_(std::move
 {
     superpixels_.resize(size_t(slicRun(slic_, compactness, labels_)));
     for (int32_t y = 0; y < slic_.height; ++y)
-        slicAccumulateStats(slic_, &labels_[size_t(y) * slic_.width], y, superpixels_.data());
+        slicSumRuns(slic_, &labels_[size_t(y) * slic_.width], y, 0, slic_.width,
+                    [&](int32_t label, const SlicSums& run) { superpixels_[label].add(run); });
     for (const SlicSums& superpixel : superpixels_)
         means_.push_back(superpixel.mean());
     findPairs();

@@ -9,18 +9,6 @@
 
 namespace TARU {
 
-void SlicSums::add(const SlicSums& other)
-{
-    l += other.l;
-    a += other.a;
-    b += other.b;
-    x += other.x;
-    y += other.y;
-    count += other.count;
-    lastX = other.lastX;
-    lastY = other.lastY;
-}
-
 SlicCentre SlicSums::mean() const
 {
     const double part = 1.0 / std::max(count, 1);
@@ -71,25 +59,6 @@ void slicInitSeeds(SlicState& state)
             state.centres[size_t(j) * state.columns + i] = {state.l[at], state.a[at], state.b[at], float(x),
                                                             float(y)};
         }
-}
-
-void slicAccumulateStats(const SlicState& state, const int32_t* labels, int32_t y, SlicSums* sums)
-{
-    const size_t row = size_t(y) * state.width;
-    const float *const l = &state.l[row], *const a = &state.a[row], *const b = &state.b[row];
-    for (int32_t x = 0, end; x < state.width; x = end) {
-        const int32_t label = labels[x];
-        float sumL = 0, sumA = 0, sumB = 0;
-        for (end = x; end < state.width && labels[end] == label; ++end) {
-            sumL += l[end];
-            sumA += a[end];
-            sumB += b[end];
-        }
-        if (label < 0)
-            continue;
-        const int64_t count = end - x;
-        sums[label].add({sumL, sumA, sumB, (x + end - 1) * count / 2, y * count, int32_t(count), end - 1, y});
-    }
 }
 
 int32_t slicEnforceConnectivity(const SlicState& state, int32_t* labels)

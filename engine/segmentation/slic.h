@@ -26,7 +26,18 @@ struct SlicSums {
     int32_t count;
     int32_t lastX, lastY; // the last pixel in row order
 
-    void add(const SlicSums& other);
+    void add(const SlicSums& other)
+    {
+        l += other.l;
+        a += other.a;
+        b += other.b;
+        x += other.x;
+        y += other.y;
+        count += other.count;
+        lastX = other.lastX;
+        lastY = other.lastY;
+    }
+    SlicSums operator-() const { return {-l, -a, -b, -x, -y, -count, lastX, lastY}; }
     SlicCentre mean() const; // all 0 without pixels
 };
 
@@ -71,8 +82,26 @@ int32_t slicEnforceConnectivity(const SlicState& state, int32_t* labels);
 // there are.
 int32_t slicRun(SlicState& state, int32_t compactness, std::unique_ptr<int32_t[]>& labels);
 
-// Adds each pixel of row y to the sums of its label. "labels" has the labels of that row; pixels with a
-// negative label are skipped.
-void slicAccumulateStats(const SlicState& state, const int32_t* labels, int32_t y, SlicSums* sums);
+// Calls use(label, sums) for each run of pixels with the same label in row y, from pixel "first" to before
+// "end". "labels" has the labels of that row.
+template <class Label, class Use>
+void slicSumRuns(const SlicState& state, const Label* labels, int32_t y, int32_t first, int32_t end,
+                 Use&& use)
+{
+    const size_t row = size_t(y) * state.width;
+    const float *const l = &state.l[row], *const a = &state.a[row], *const b = &state.b[row];
+    for (int32_t x = first, next; x < end; x = next) {
+        const Label label = labels[x];
+        float sumL = 0, sumA = 0, sumB = 0;
+        for (next = x; next < end && labels[next] == label; ++next) {
+            sumL += l[next];
+            sumA += a[next];
+            sumB += b[next];
+        }
+        const int64_t count = next - x;
+        use(label,
+            SlicSums{sumL, sumA, sumB, (x + next - 1) * count / 2, y * count, int32_t(count), next - 1, y});
+    }
+}
 
 } // namespace TARU

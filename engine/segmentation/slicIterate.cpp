@@ -1,14 +1,23 @@
 #include "engine/graph/strips.h"
 #include "engine/segmentation/slic.h"
+#include "lanes/fetch.h"
+#include "lanes/neon.h"
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 namespace TARU {
 namespace {
 
 constexpr int iterations = 10;
-constexpr uint32_t farthest = 0xFFFFFFFF;
+constexpr uint16_t none = 0xFFFF; // stands for a cluster's number
+
+// Distances are below 0x9100, those of pixels without a cluster "farthest". Columns beyond a cluster's reach
+// are "outside" instead of so many pixels away from its centre, which makes distances from 0xE000 on: they
+// never win.
+constexpr uint16_t farthest = 0xC000;
+constexpr int16_t outside = INT16_MIN;
 
 // The middle of each channel's range. Colours are stored as their distance from it, in 1/128.
 constexpr float middleL = 50, middleA = 6.0277443f, middleB = -6.6944847f;
@@ -16,6 +25,9 @@ int16_t toQ7(float value, float middle)
 {
     return int16_t((value - middle) * 128);
 }
+
+constexpr int32_t lanes = 8;     // pixels that are compared at a time
+constexpr int32_t blockRows = 4; // labelled together, while they are in the cache
 
 struct Q7Planes {
     std::unique_ptr<int16_t[]> l, a, b;
@@ -47,39 +59,18 @@ SlicCluster clusterOf(const SlicCentre& centre, const SlicState& state)
             .unused = 0};
 }
 
-// Compares a cluster with the nearest one so far, for "count" pixels in a row. "nearest" holds distance << 16
-// | number: the smaller value wins, and among equal distances the lower number. dx and dy are distances in
-// 1/64 pixel.
-void compete(const SlicCluster& cluster, uint32_t number, SlicWeight weight, const int16_t* l,
-             const int16_t* a, const int16_t* b, const uint16_t* dx, uint16_t dy, int32_t count,
-             uint32_t* nearest)
-{
-    const auto difference = [](int16_t i, int16_t j) { return uint16_t(std::abs(int16_t(i - j))); };
-    for (int32_t i = 0; i < count; ++i) {
-        const uint16_t colour =
-            uint16_t(difference(l[i], cluster.l) + difference(a[i], cluster.a) + difference(b[i], cluster.b));
-        const uint32_t position = weight.mantissa * uint16_t(dx[i] + dy) >> weight.positionShift;
-        const uint16_t distance = uint16_t((colour >> 1 >> weight.colourShift) + position);
-        nearest[i] = std::min(nearest[i], uint32_t(distance) << 16 | number);
-    }
-}
-void compete(const uint16_t* distances, uint32_t number, int32_t count, uint32_t* nearest)
-{
-    for (int32_t i = 0; i < count; ++i)
-        nearest[i] = std::min(nearest[i], uint32_t(distances[i]) << 16 | number);
-}
-
 class Iteration {
 public:
-    Iteration(SlicState& state, int32_t compactness, int32_t* labels)
-        : state_(state), labels_(labels), weight_(weightOf(state.step, compactness)), bands_(slicNodeCount())
+    Iteration(SlicState& state, int32_t compactness)
+        : state_(state), weight_(weightOf(state.step, compactness)), bands_(slicNodeCount()),
+          numbers_(state.size(), none)
     {
         for (std::unique_ptr<int16_t[]>* const plane : {&q7_.l, &q7_.a, &q7_.b})
-            *plane = std::make_unique_for_overwrite<int16_t[]>(state.size());
+            *plane = std::make_unique_for_overwrite<int16_t[]>(state.size() + lanes);
         for (Band& band : bands_) {
             band.sums.resize(state.centres.size());
-            band.nearest.resize(size_t(blockRows()) * state.width);
-            band.dx.resize(size_t(2 * state.step + 1));
+            band.nearest.resize(size_t(blockRows * state.width) + lanes);
+            band.distances.resize(band.nearest.size());
         }
         runBands(0, state.height, &Iteration::prepareBand);
     }
@@ -95,28 +86,51 @@ public:
             std::to_array<const int16_t*>({q7_.l.get(), q7_.a.get(), q7_.b.get()}));
     }
 
-    void run()
+    void run(int32_t* labels)
     {
         for (int i = 0; i < iterations; ++i) {
-            clusters_.clear();
-            for (const SlicCentre& centre : state_.centres)
-                clusters_.push_back(clusterOf(centre, state_));
+            placeClusters();
             label();
             updateCentres();
         }
+        std::transform(numbers_.begin(), numbers_.end(), labels,
+                       [](uint16_t number) { return number == none ? -1 : number; });
     }
 
 private:
-    // The rows of one strip, and its buffers. In each row all clusters compete in the same order, so the
+    struct Reach {
+        int32_t first, end; // rows
+    };
+
+    // The rows of one strip, and its buffers. For each pixel all clusters compete in the same order, so the
     // labels don't depend on the number of strips.
     struct Band {
         zun::graph::Share rows;
+        std::vector<uint16_t> nearest, distances; // the nearest cluster so far, of each pixel in a block
+        // Over the strip's pixels. Clusters below "first" and from "end" on have none.
         std::vector<SlicSums> sums;
-        std::vector<uint32_t> nearest;
-        std::vector<uint16_t> dx;
+        int32_t first = INT32_MAX, end = 0;
+
+        void add(uint16_t number, const SlicSums& run)
+        {
+            if (number == none)
+                return;
+            sums[number].add(run);
+            first = std::min<int32_t>(first, number);
+            end = std::max<int32_t>(end, number + 1);
+        }
     };
 
-    int32_t blockRows() const { return 2 * state_.step; } // labelled together, while they are in the cache
+    void placeClusters()
+    {
+        clusters_.clear();
+        reach_.assign(size_t(state_.rows), {INT32_MAX, 0});
+        for (const SlicCentre& centre : state_.centres) {
+            Reach& reach = reach_[clusters_.size() / size_t(state_.columns)];
+            const SlicCluster& cluster = clusters_.emplace_back(clusterOf(centre, state_));
+            reach = {std::min(reach.first, cluster.y0), std::max(reach.end, cluster.y1)};
+        }
+    }
 
     // Labels all pixels. While the device computes its distances, the processor labels the rows that the
     // device's clusters don't reach; the others follow.
@@ -153,7 +167,6 @@ private:
     {
         const size_t first = size_t(band.rows.first) * state_.width,
                      end = size_t(band.rows.end) * state_.width;
-        std::fill(labels_ + first, labels_ + end, -1);
         for (size_t i = first; i < end; ++i) {
             q7_.l[i] = toQ7(state_.l[i], middleL);
             q7_.a[i] = toQ7(state_.a[i], middleA);
@@ -164,60 +177,162 @@ private:
     void labelBand(Band& band)
     {
         const int32_t end = int32_t(band.rows.end);
-        for (int32_t y = int32_t(band.rows.first); y < end; y += blockRows())
-            labelBlock(band, y, std::min(y + blockRows(), end));
+        for (int32_t y = int32_t(band.rows.first); y < end; y += blockRows)
+            labelBlock(band, y, std::min(y + blockRows, end));
     }
 
     void labelBlock(Band& band, int32_t first, int32_t end)
     {
-        std::fill(band.nearest.begin(), band.nearest.end(), farthest);
-        for (size_t k = 0; k < clusters_.size(); ++k) {
-            const SlicCluster& cluster = clusters_[k];
-            const int32_t y0 = std::max(cluster.y0, first), y1 = std::min(cluster.y1, end);
-            if (y0 >= y1)
-                continue;
-            const int32_t count = cluster.x1 - cluster.x0;
-            uint32_t* const nearest = &band.nearest[size_t(cluster.x0)];
-            if (k < onDevice_) {
-                for (int32_t y = y0; y < y1; ++y)
-                    compete(device_->row(k, y - cluster.y0), uint32_t(k), count,
-                            nearest + size_t(y - first) * state_.width);
-                continue;
+        const size_t width = size_t(state_.width);
+        std::copy_n(&numbers_[first * width], (end - first) * width, band.nearest.begin());
+        std::fill(band.distances.begin(), band.distances.end(), farthest);
+        for (int32_t j = 0; j < state_.rows; ++j)
+            if (reach_[j].first < end && reach_[j].end > first)
+                for (int32_t k = j * state_.columns; k < (j + 1) * state_.columns; ++k)
+                    compete(band, k, first, end);
+        for (int32_t y = first; y < end; ++y)
+            relabel(band, y, &band.nearest[(y - first) * width]);
+    }
+
+    // Compares a cluster with the nearest one so far, for the pixels in its reach. Among equal distances the
+    // lower number wins.
+    void compete(Band& band, int32_t k, int32_t first, int32_t end) const
+    {
+        const SlicCluster& cluster = clusters_[k];
+        const int32_t y0 = std::max(cluster.y0, first), y1 = std::min(cluster.y1, end);
+        if (y0 >= y1)
+            return;
+        const size_t to = size_t(y0 - first) * state_.width + cluster.x0;
+        uint16_t *nearest = &band.nearest[to], *distances = &band.distances[to];
+        const int32_t columns = cluster.x1 - cluster.x0;
+        if (size_t(k) < onDevice_) {
+            for (int32_t y = y0; y < y1; ++y, nearest += state_.width, distances += state_.width) {
+                const uint16_t* const found = device_->row(k, y - cluster.y0);
+                for (int32_t x = 0; x < columns; ++x) {
+                    nearest[x] = found[x] < distances[x] ? uint16_t(k) : nearest[x];
+                    distances[x] = std::min(found[x], distances[x]);
+                }
             }
-            for (int32_t i = 0; i < count; ++i)
-                band.dx[i] = uint16_t(std::abs(cluster.x - 64 * (cluster.x0 + i)));
-            for (int32_t y = y0; y < y1; ++y) {
-                const size_t at = size_t(y) * state_.width + cluster.x0;
-                compete(cluster, uint32_t(k), weight_, &q7_.l[at], &q7_.a[at], &q7_.b[at], band.dx.data(),
-                        uint16_t(std::abs(cluster.y - 64 * y)), count,
-                        nearest + size_t(y - first) * state_.width);
-            }
+            return;
         }
-        for (int32_t y = first; y < end; ++y) {
-            const uint32_t* const nearest = &band.nearest[size_t(y - first) * state_.width];
-            int32_t* const row = labels_ + size_t(y) * state_.width;
-            for (int32_t x = 0; x < state_.width; ++x)
-                row[x] = nearest[x] >> 16 == 0xFFFF ? row[x] : int32_t(nearest[x] & 0xFFFF);
-            slicAccumulateStats(state_, row, y, band.sums.data());
+        int32_t x = 0;
+        for (; x + lanes < columns; x += 2 * lanes)
+            compete<2>(k, x, y0, y1, nearest + x, distances + x);
+        if (x < columns)
+            compete<1>(k, x, y0, y1, nearest + x, distances + x);
+    }
+
+    // Does so from column x of the cluster's reach on, for one or two vectors of pixels in each row. Two keep
+    // an in-order processor busy, which would wait for the results of one.
+    template <int vectors>
+    void compete(int32_t k, int32_t x, int32_t y0, int32_t y1, uint16_t* nearest, uint16_t* distances) const
+    {
+        const SlicCluster& cluster = clusters_[k];
+        const size_t at = size_t(y0) * state_.width + cluster.x0 + x;
+        const int16_t *l = &q7_.l[at], *a = &q7_.a[at], *b = &q7_.b[at];
+        const int16x8_t clusterL = vdupq_n_s16(cluster.l), clusterA = vdupq_n_s16(cluster.a),
+                        clusterB = vdupq_n_s16(cluster.b);
+        const uint16x8_t number = vdupq_n_u16(uint16_t(k));
+        // Desktops have no instruction that shifts to either side: they need to know that these go right.
+        __builtin_assume(weight_.colourShift < 16 && weight_.positionShift >= 17 &&
+                         weight_.positionShift < 32);
+        const int16x8_t colourShift = vdupq_n_s16(int16_t(-1 - int32_t(weight_.colourShift)));
+        const int16x8_t positionShift = vdupq_n_s16(int16_t(15 - int32_t(weight_.positionShift)));
+        const int16x4_t mantissa = vdup_n_s16(int16_t(weight_.mantissa));
+
+        static constexpr int16_t steps[] = {0, 64, 128, 192, 256, 320, 384, 448};
+        int16x8_t dx[vectors];
+        for (int i = 0; i < vectors; ++i) {
+            // In 1/64 pixel, from the first column of the cluster's reach.
+            const int16x8_t column = vaddq_s16(vld1q_s16(steps), vdupq_n_s16(int16_t(64 * (x + i * lanes))));
+            const uint16x8_t isInside =
+                vcltq_s16(column, vdupq_n_s16(int16_t(64 * (cluster.x1 - cluster.x0))));
+            const int16x8_t centre = vdupq_n_s16(int16_t(cluster.x - 64 * cluster.x0));
+            dx[i] = vbslq_s16(isInside, vabdq_s16(column, centre), vdupq_n_s16(outside));
+        }
+        for (int32_t y = y0; y < y1; ++y) {
+            nmb::fetchLine<96>(l);
+            nmb::fetchLine<96>(a);
+            nmb::fetchLine<96>(b);
+            const int16x8_t dy = vdupq_n_s16(int16_t(std::abs(cluster.y - 64 * y)));
+            uint16x8_t distance[vectors], winner[vectors];
+            for (int i = 0; i < vectors; ++i) {
+                const int16x8_t position = vqdmulhq_lane_s16(vaddq_s16(dx[i], dy), mantissa, 0);
+                int16x8_t colour = vabdq_s16(vld1q_s16(l + i * lanes), clusterL);
+                colour = vabaq_s16(colour, vld1q_s16(a + i * lanes), clusterA);
+                colour = vabaq_s16(colour, vld1q_s16(b + i * lanes), clusterB);
+                distance[i] = vqaddq_u16(vshlq_u16(vreinterpretq_u16_s16(colour), colourShift),
+                                         vreinterpretq_u16_s16(vshlq_s16(position, positionShift)));
+            }
+            for (int i = 0; i < vectors; ++i) {
+                const uint16x8_t least = vld1q_u16(distances + i * lanes);
+                winner[i] = vbslq_u16(vcltq_u16(distance[i], least), number, vld1q_u16(nearest + i * lanes));
+                distance[i] = vminq_u16(distance[i], least);
+            }
+            for (int i = 0; i < vectors; ++i) {
+                vst1q_u16(nearest + i * lanes, winner[i]);
+                vst1q_u16(distances + i * lanes, distance[i]);
+            }
+            l += state_.width, a += state_.width, b += state_.width;
+            nearest += state_.width, distances += state_.width;
+        }
+    }
+
+    // Takes over the nearest clusters of a row. Only where they have changed the sums do, too. Runs of equal
+    // numbers are taken off and added as a whole, because the sums of their colours are rounded.
+    void relabel(Band& band, int32_t y, const uint16_t* nearest)
+    {
+        uint16_t* const numbers = &numbers_[size_t(y) * state_.width];
+        const auto fourOf = [](const uint16_t* pixels) {
+            uint64_t value;
+            std::memcpy(&value, pixels, sizeof value);
+            return value;
+        };
+        const auto isInRun = [&](int32_t x) {
+            return numbers[x] == numbers[x - 1] || nearest[x] == nearest[x - 1];
+        };
+        for (int32_t x = 0, done = 0; x < state_.width;) {
+            if (x + 4 <= state_.width && fourOf(numbers + x) == fourOf(nearest + x)) {
+                x += 4;
+                continue;
+            }
+            if (numbers[x] == nearest[x]) {
+                ++x;
+                continue;
+            }
+            int32_t first = x;
+            while (first > done && isInRun(first))
+                --first;
+            do
+                ++x;
+            while (x < state_.width && isInRun(x));
+            done = x;
+            slicSumRuns(state_, numbers, y, first, done,
+                        [&](uint16_t number, const SlicSums& run) { band.add(number, -run); });
+            std::copy(nearest + first, nearest + done, numbers + first);
+            slicSumRuns(state_, numbers, y, first, done,
+                        [&](uint16_t number, const SlicSums& run) { band.add(number, run); });
         }
     }
 
     void updateCentres()
     {
-        for (size_t k = 0; k < clusters_.size(); ++k) {
+        for (int32_t k = 0; k < int32_t(clusters_.size()); ++k) {
             SlicSums total{};
-            for (Band& band : bands_)
-                total.add(std::exchange(band.sums[k], {}));
+            for (const Band& band : bands_)
+                if (k >= band.first && k < band.end)
+                    total.add(band.sums[k]);
             state_.centres[k] = total.mean();
         }
     }
 
     SlicState& state_;
-    int32_t* const labels_;
     const SlicWeight weight_;
     Q7Planes q7_;
     std::vector<Band> bands_;
+    std::vector<uint16_t> numbers_; // the cluster of each pixel
     std::vector<SlicCluster> clusters_;
+    std::vector<Reach> reach_; // of the clusters in each row of the grid
     std::unique_ptr<SlicGpuDistances> device_;
     size_t deviceShare_ = 0; // the clusters below this number are the device's
     size_t onDevice_ = 0;    // deviceShare_ while the device's distances can be read, else 0
@@ -231,7 +346,7 @@ private:
 
 void slicIterate(SlicState& state, int32_t compactness, int32_t* labels)
 {
-    Iteration iteration(state, compactness, labels);
+    Iteration iteration(state, compactness);
     if (state.gpu) {
         try {
             iteration.share(*state.gpu);
@@ -240,7 +355,7 @@ void slicIterate(SlicState& state, int32_t compactness, int32_t* labels)
                 throw;
         }
     }
-    iteration.run();
+    iteration.run(labels);
 }
 
 } // namespace TARU
