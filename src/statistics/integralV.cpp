@@ -210,10 +210,8 @@ void nmbIntegrateImageLineu8V(const uint8_t* imageIn, uint32_t numPxls, uint32_t
         return nmbIntegrateImageLineu8C(imageIn, numPxls, intgrl, intgrlSqrd);
     LineSums sums;
     size_t i = 0;
-    for (; i + 64 <= numPxls; i += 64) {
-        fetchAhead<64>(imageIn + i);
+    for (; i + 64 <= numPxls; i += 64)
         sums.addFour(imageIn + i);
-    }
     for (; i + 16 <= numPxls; i += 16)
         sums.add(vld1q_u8(imageIn + i));
     sums.add(loadFew(imageIn + i, numPxls - i));
