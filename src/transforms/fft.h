@@ -418,8 +418,12 @@ template <FftNumbers N, size_t size, class To, class Write>
 void transformColumns(const int32_t* work, uint32_t width, uint32_t height, int32_t* buffer, Plane<To> dst,
                       Write write)
 {
+    const auto load = [](const int32_t* from) {
+        fetchLine<2 * sizeof(int32_t) * N::lanes>(from); // of the next columns
+        return N::load(from);
+    };
     for (size_t x = 0; x < width; x += N::lanes)
-        fft<N>(height, Series<const int32_t>{work + 2 * x, 2 * sizeof(int32_t) * width}, N::load, buffer,
+        fft<N>(height, Series<const int32_t>{work + 2 * x, 2 * sizeof(int32_t) * width}, load, buffer,
                Series<To>{dst.data + size * x, dst.stride}, write);
 }
 
@@ -458,7 +462,12 @@ nmbResult transformPixels(const uint8_t* src, uint32_t width, uint32_t height, u
             continue;
         }
         rows.fft(
-            pixels, [=](auto n, const uint8_t* from) { return n.loadPixels(from, rowScale); }, buffer, row);
+            pixels,
+            [=](auto n, const uint8_t* from) {
+                fetchLine<0>(from + srcStride); // a row is read in four places, too many to follow
+                return n.loadPixels(from, rowScale);
+            },
+            buffer, row);
         rows.split(row, width);
         if (scale < 0)
             for (size_t i = 0; i < 2 * size_t(width); ++i)
@@ -504,7 +513,7 @@ nmbResult transformSpectrum(const float* src, uint32_t srcWidth, uint32_t height
         rows.fft(
             from,
             [=](auto n, const float* from) {
-                fetchLine<0>(spectrum.below(from)); // a row is read in four places, too many to follow
+                fetchLine<0>(spectrum.below(from)); // as for pixels
                 return n.loadSpectrum(from, std::max(scale, 0));
             },
             buffer, row);
