@@ -61,16 +61,15 @@ void deriveSobel(const GradientRows& image, Plane<int16_t> dx, Plane<int16_t> dy
 template <class Rows>
 void deriveStrip(Columns<16> columns, GradientRows image, Rows rows)
 {
-    size_t next = image.top - 1; // wraps above the image to a number beyond "last"
-    const uint8_t* row = image.at(ptrdiff_t(next));
+    const uint8_t* row = image.at(ptrdiff_t(image.top) - 1);
     BinomialSum<2, int16x8_t> low, high;
     int16x8x2_t dx;
-    // Takes the next row of pixels. Sets dx to the derivatives in the row above it, and returns the sums from
-    // which dy is calculated.
-    const auto takeRow = [&, last = image.height - 1] {
+    // Takes row y of the pixels. Sets dx to the derivatives in the row above it, and returns the sums from
+    // which dy is calculated. Above the image y wraps to the largest number.
+    const auto takeRow = [&, last = image.height - 1](size_t y) {
         const uint8x16_t left = columns.load(row), here = columns.load(row + 1),
                          right = columns.load(row + 2);
-        row += next++ < last ? image.src.stride : 0;
+        row += y < last ? image.src.stride : 0;
         const int16x8x2_t across = addDifference<1>({}, right, left);
         dx = {{low.next(across.val[0]), high.next(across.val[1])}};
         uint16x8_t smoothed[] = {vaddl_u8(vget_low_u8(left), vget_low_u8(right)),
@@ -81,10 +80,10 @@ void deriveStrip(Columns<16> columns, GradientRows image, Rows rows)
         computeFirst(smoothed);
         return int16x8x2_t{{vreinterpretq_s16_u16(smoothed[0]), vreinterpretq_s16_u16(smoothed[1])}};
     };
-    int16x8x2_t above = takeRow(), middle = takeRow();
+    int16x8x2_t above = takeRow(image.top - 1), middle = takeRow(image.top);
 #pragma clang loop unroll_count(2)
     for (size_t y = image.top; y < image.bottom; ++y) {
-        const int16x8x2_t below = takeRow();
+        const int16x8x2_t below = takeRow(y + 1);
         int16x8x2_t dy = below - above;
         // An in-order processor would wait if one result were stored before the next is calculated.
         computeFirst(dx.val);
@@ -108,9 +107,10 @@ void differentiate(GradientRows image, Rows storeRow)
                 deriveStrip({x}, {image.src, image.width, image.height, from, to}, storeRow);
             });
         });
+    const uint8_t *nextAbove = image.at(ptrdiff_t(image.top) - 1), *next = image.at(ptrdiff_t(image.top));
     for (size_t y = image.top; y < image.bottom; ++y) {
-        const uint8_t *above = image.at(ptrdiff_t(y) - 1), *beside = image.src.row(y),
-                      *below = image.at(ptrdiff_t(y) + 1);
+        const uint8_t *above = nextAbove, *beside = next, *below = image.at(ptrdiff_t(y) + 1);
+        nextAbove = beside, next = below;
         const auto derive = [&](auto columns) {
             // Along both diagonals: their sum is part of dx, their difference part of dy.
             int16x8x2_t falling = {}, rising = {};
@@ -134,7 +134,7 @@ void differentiate(GradientRows image, Rows storeRow)
         auto gradients = derive(Columns<16>{0});
         // Stores gradients only before the next ones are calculated, so that an in-order processor needn't
         // wait for them.
-        const auto next = [&](size_t step) {
+        const auto advance = [&](size_t step) {
             for (const uint8_t** row : {&above, &beside, &below})
                 movePointer(*row, ptrdiff_t(step));
             store(Columns<16>{x}, gradients.first, gradients.second);
@@ -143,9 +143,9 @@ void differentiate(GradientRows image, Rows storeRow)
             gradients = derive(Columns<16>{0});
         };
         while (x + 32 <= n)
-            next(16);
+            advance(16);
         if (x + 16 < n)
-            next(n - 16 - x);
+            advance(n - 16 - x);
         store(Columns<16>{x}, gradients.first, gradients.second);
     }
 }
