@@ -199,59 +199,45 @@ struct VectorKernels {
         }
     }
 
-    // Whether a block may have scores above the threshold: now, and four rows ago.
-    struct State {
-        uint8_t now, before;
-
-        bool operator==(const State&) const = default;
-    };
-
-    // Most scores of a photograph are far below the threshold, because gradients are small. This keeps the
-    // largest ones for every four columns, the first of which is column 1. Those of i and i + 1, in the last
-    // eight rows, limit the scores of block i.
-    struct Strengths {
-        uint8_t* lastRows;     // in four rows: for each 16 columns four to the right, then four down
-        uint8_t *right, *down; // in eight rows, halved
-        State* states;
-
-        Strengths(uint8_t* memory, size_t size)
-            : lastRows(memory), right(memory + size), down(memory + 2 * size),
-              states(reinterpret_cast<State*>(memory + 3 * size))
-        {
-        }
-
-        template <class Writer>
-        void add(const Writer& writer, const uint8_t* const* lines, uint32_t width)
-        {
-            for (size_t x = 1, i = 0; x + 16 < width; x += 16, i += 4) {
+    // Most scores of a photograph are far below the threshold, because gradients are small. For each block of
+    // addBlocks() this sets the lower byte of a state if it may have a score above the threshold; the upper
+    // one gets what the lower one was four rows ago. "memory" begins with bytes of 255.
+    template <class Writer>
+    static const uint16_t* findHigh(const Writer& writer, const uint8_t* const* lines, uint32_t width,
+                                    uint8_t* memory, size_t size)
+    {
+        // The largest gradients of every four columns, the first of which is column 1: in the last four rows
+        // four to the right, then four down; in eight rows those to the right, and those down, halved. The
+        // scores of block i depend on those of i and i + 1.
+        uint8_t *const last = memory, *const right = last + size, *const down = right + size;
+        uint16_t* const states = reinterpret_cast<uint16_t*>(down + size);
+        for (size_t x = 1, i = 0; x + 16 < width; x += 16, i += 4) {
+            const auto difference = [](const uint8_t* a, const uint8_t* b) {
+                return vabdq_u8(vld1q_u8(a), vld1q_u8(b));
+            };
+            uint8x16_t horizontal = {}, vertical = {};
+            for (uint32_t k = 0; k < rowsAtOnce; ++k) {
                 if (x % 32 == 1)
-                    for (uint32_t k = 2; k < rowsAtOnce + 2; ++k)
-                        fetchAhead<32, 96>(lines[k] + x);
-                const auto difference = [](const uint8_t* a, const uint8_t* b) {
-                    return vabdq_u8(vld1q_u8(a), vld1q_u8(b));
-                };
-                uint8x16_t horizontal = {}, vertical = {};
-                for (uint32_t k = 0; k < rowsAtOnce; ++k) {
-                    horizontal = vmaxq_u8(horizontal, difference(lines[k + 1] + x - 1, lines[k + 1] + x + 1));
-                    vertical = vmaxq_u8(vertical, difference(lines[k] + x, lines[k + 2] + x));
-                }
-                const auto pairs = [](uint8x16_t v) { return vpmax_u8(vget_low_u8(v), vget_high_u8(v)); };
-                const uint8x8_t largest = vpmax_u8(pairs(horizontal), pairs(vertical)),
-                                both = vrshr_n_u8(vmax_u8(largest, vld1_u8(lastRows + 2 * i)), 1);
-                vst1_u8(lastRows + 2 * i, largest);
-                vst1_lane_u32(reinterpret_cast<uint32_t*>(right + i), vreinterpret_u32_u8(both), 0);
-                vst1_lane_u32(reinterpret_cast<uint32_t*>(down + i), vreinterpret_u32_u8(both), 1);
+                    fetchAhead<32, 96>(lines[k + 2] + x);
+                horizontal = vmaxq_u8(horizontal, difference(lines[k + 1] + x - 1, lines[k + 1] + x + 1));
+                vertical = vmaxq_u8(vertical, difference(lines[k] + x, lines[k + 2] + x));
             }
-            for (size_t i = 0; 4 * i < width; i += 8) {
-                const auto around = [=](const uint8_t* from) {
-                    return vmax_u8(vld1_u8(from + i), vld1_u8(from + i + 1));
-                };
-                const uint16x8_t before = load<8>(reinterpret_cast<const uint16_t*>(states + i));
-                store<8>(reinterpret_cast<uint16_t*>(states + i),
-                         vsliq_n_u16(writer.mayBeHigh(around(right), around(down)), before, 8));
-            }
+            const auto pairs = [](uint8x16_t v) { return vpmax_u8(vget_low_u8(v), vget_high_u8(v)); };
+            const uint8x8_t largest = vpmax_u8(pairs(horizontal), pairs(vertical)),
+                            both = vrshr_n_u8(vmax_u8(largest, vld1_u8(last + 2 * i)), 1);
+            vst1_u8(last + 2 * i, largest);
+            vst1_lane_u32(reinterpret_cast<uint32_t*>(right + i), vreinterpret_u32_u8(both), 0);
+            vst1_lane_u32(reinterpret_cast<uint32_t*>(down + i), vreinterpret_u32_u8(both), 1);
         }
-    };
+        for (size_t i = 0; 4 * i < width; i += 8) {
+            const auto around = [=](const uint8_t* from) {
+                return vmax_u8(vld1_u8(from + i), vld1_u8(from + i + 1));
+            };
+            const uint16x8_t mayBeHigh = writer.mayBeHigh(around(right), around(down));
+            vst1q_u16(states + i, vsliq_n_u16(mayBeHigh, vld1q_u16(states + i), 8));
+        }
+        return states;
+    }
 
     template <class Scoring, class Rows>
     static void addRows(const Scoring& scoring, const uint8_t* src, uint32_t width, uint32_t stride,
@@ -264,29 +250,25 @@ struct VectorKernels {
             linesBefore[i] = src - (rowsAtOnce + 1) * size_t(stride) + size_t(i) * stride;
         }
         typename Scoring::Type* scores[rowsAtOnce];
-        for (uint32_t i = 0; i < rowsAtOnce; ++i) {
-            // The results belong to row y + i - 2. As that is negative for the first rows, the number of
-            // buffers is added, which leads to the same ones.
-            const uint32_t row = y + i + rows.count - 2;
-            scores[i] = rows.scoresOf(row);
-        }
+        for (uint32_t i = 0; i < rowsAtOnce; ++i) // of row y + i - 2, which may be negative
+            scores[i] = rows.scoresOf(y + i + rows.count - 2);
         const ScoreWriter<Scoring> writer(scoring);
         // There are at least 11 columns, as corners aren't near the border.
         const uint32_t lastColumn = width - 7, blocks = lastColumn / 4 + 1;
-        if (width < 18) // too narrow for Strengths
+        if (width < 18) // too narrow for findHigh()
             return addBlocks(writer, lines, 0, blocks, lastColumn, rows.sums, scores);
-        Strengths strengths(reinterpret_cast<uint8_t*>(rows.products), rows.pitch / 4 * 4);
-        strengths.add(writer, lines, width);
+        const uint16_t* const states =
+            findHigh(writer, lines, width, reinterpret_cast<uint8_t*>(rows.products), rows.pitch / 4 * 4);
         for (uint32_t begin = 0, end; begin < blocks; begin = end) {
-            const State state = strengths.states[begin];
-            for (end = begin + 1; end < blocks && strengths.states[end] == state;)
+            const uint16_t state = states[begin];
+            for (end = begin + 1; end < blocks && states[end] == state;)
                 ++end;
-            if (!state.now) {
+            if (!(state & 255)) {
                 for (auto* const row : scores)
                     std::fill(row + 3 + 4 * begin, row + 3 + 4 * end, writer.low);
                 continue;
             }
-            if (!state.before) // the sums lack the last four rows
+            if (state <= 255) // the sums lack the last four rows
                 addBlocks(writer, linesBefore, begin, end, lastColumn, rows.sums, scores);
             addBlocks(writer, lines, begin, end, lastColumn, rows.sums, scores);
         }
