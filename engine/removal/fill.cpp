@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <numeric>
 
 namespace TARU {
 namespace {
@@ -42,14 +43,19 @@ public:
         // there are any: they have most of the weight.
         constexpr size_t many = 20000;
         constexpr int32_t near = 16;
-        if (ring.size() <= many)
+        if (ring.size() > many) {
+            const auto from = std::lower_bound(ring.y.begin(), ring.y.end(), y - near);
+            const auto to = std::upper_bound(from, ring.y.end(), y + near);
+            if (from != to) {
+                first_ = size_t(from - ring.y.begin());
+                end_ = size_t(to - ring.y.begin());
+            }
+        }
+        if (ring.inverseSquares.empty())
             return;
-        const auto from = std::lower_bound(ring.y.begin(), ring.y.end(), y - near);
-        const auto to = std::upper_bound(from, ring.y.end(), y + near);
-        if (from == to)
-            return;
-        first_ = size_t(from - ring.y.begin());
-        end_ = size_t(to - ring.y.begin());
+        steps_.reserve(end_ - first_);
+        for (size_t r = first_; r < end_; ++r)
+            steps_.push_back(std::abs(ring.y[r] - y) * ring.stride + ring.stride / 2 - ring.x[r]);
     }
 
     // Adds the pixel in column x. Once 8 are collected, calls take(column, mean0, mean1, mean2) for each,
@@ -66,8 +72,19 @@ public:
     {
         if (!count_)
             return;
-        std::fill(columns_ + count_, columns_ + size, columns_[0]);
-        sumUp();
+        std::iota(columns_ + count_, columns_ + size, columns_[count_ - 1] + 1);
+        if (!steps_.empty() && columns_[size - 1] - columns_[0] == size - 1)
+            sumUp([this](size_t r, float* weights) {
+                std::copy_n(&ring_.inverseSquares[steps_[r - first_] + columns_[0]], size, weights);
+            });
+        else
+            sumUp([this](size_t r, float* weights) {
+                const float atX = float(ring_.x[r]), dy = float(ring_.y[r] - y_);
+                for (int i = 0; i < size; ++i) {
+                    const float dx = float(columns_[i]) - atX;
+                    weights[i] = 1 / (dx * dx + dy * dy);
+                }
+            });
         for (int i = 0; i < count_; ++i)
             take(columns_[i], sums_[0][i] / total_[i], sums_[1][i] / total_[i], sums_[2][i] / total_[i]);
         count_ = 0;
@@ -76,20 +93,19 @@ public:
 private:
     static constexpr int size = 8;
 
-    void sumUp()
+    // weigh(r, weights) computes the weights of the ring's pixel r for the 8 columns.
+    template <class Weigh>
+    void sumUp(Weigh&& weigh)
     {
-        float x[size], all[size] = {}, s0[size] = {}, s1[size] = {}, s2[size] = {};
-        std::copy_n(columns_, size, x);
+        float weights[size], all[size] = {}, s0[size] = {}, s1[size] = {}, s2[size] = {};
         for (size_t r = first_; r < end_; ++r) {
-            const float atX = float(ring_.x[r]), dy = float(ring_.y[r] - y_);
+            weigh(r, weights);
             const float v0 = ring_.value[0][r], v1 = ring_.value[1][r], v2 = ring_.value[2][r];
             for (int i = 0; i < size; ++i) {
-                const float dx = x[i] - atX;
-                const float weight = 1 / (dx * dx + dy * dy);
-                all[i] += weight;
-                s0[i] += weight * v0;
-                s1[i] += weight * v1;
-                s2[i] += weight * v2;
+                all[i] += weights[i];
+                s0[i] += weights[i] * v0;
+                s1[i] += weights[i] * v1;
+                s2[i] += weights[i] * v2;
             }
         }
         std::copy_n(all, size, total_);
@@ -103,6 +119,7 @@ private:
     // The means are taken over the ring's pixels from index "first" to before "end": over all, or over those
     // in rows near y. The ring is sorted by y.
     size_t first_ = 0, end_;
+    std::vector<int32_t> steps_; // where column 0 of row y has its weight for each of these pixels
     int count_ = 0;
     int32_t columns_[size];
     float total_[size], sums_[3][size];
@@ -191,6 +208,15 @@ IrcRing ringAround(const Level& level, Area area, uint8_t* scratch)
                 for (int c = 0; c < 3; ++c)
                     ring.value[c].push_back(level.pixels[at].colour[c]);
             }
+    const int32_t columns = area.columns() + 7; // batches reach 7 columns beyond the area
+    const float steps = 2 * float(columns) * float(area.rows());
+    if (steps < std::min(float(ring.size()) * float(ring.size()), 1e6f)) {
+        ring.stride = 2 * columns + 1;
+        ring.inverseSquares.reserve(size_t(ring.stride) * area.rows());
+        for (int32_t dy = 0; dy < area.rows(); ++dy)
+            for (int32_t dx = -columns; dx <= columns; ++dx)
+                ring.inverseSquares.push_back(1 / (float(dx) * float(dx) + float(dy) * float(dy)));
+    }
     return ring;
 }
 

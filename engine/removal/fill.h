@@ -34,6 +34,11 @@ void ircWeightMapGauss(Level& level);
 struct IrcRing {
     std::vector<int32_t> x, y;
     std::vector<float> value[3];
+    // The weights 1 / (dx * dx + dy * dy) of all steps within the ring's area, because divisions take longer
+    // than all else that is done with them. For each dy from 0 on there are "stride" elements, with dx = 0 in
+    // the middle. Empty where that would be more divisions than it saves, or take too much memory.
+    std::vector<float> inverseSquares;
+    int32_t stride = 0;
 
     size_t size() const { return x.size(); }
 };
