@@ -1,5 +1,6 @@
 #include "engine/removal/patchMatch.h"
 
+#include "lanes/fetch.h"
 #include "lanes/neon.h"
 #include "nimbro/filters.h"
 
@@ -12,6 +13,20 @@ namespace TARU {
 namespace {
 
 constexpr int32_t patchSize = 2 * patchRadius + 1;
+
+// The squared differences of eight pixels, for each channel.
+struct EightSquares {
+    EightSquares(const uint8_t* a, const uint8_t* b)
+    {
+        const uint8x8x4_t here = vld4_u8(a), there = vld4_u8(b);
+        for (int c = 0; c < 3; ++c) {
+            const uint8x8_t difference = vabd_u8(here.val[c], there.val[c]);
+            of[c] = vmull_u8(difference, difference);
+        }
+    }
+
+    uint16x8_t of[3];
+};
 
 // The patch around one pixel, to be compared with the patches around many others.
 class Patch {
@@ -39,48 +54,45 @@ public:
         stride_ = copiedStride;
     }
 
-    // Returns the distance to the source's patch, or an incomplete sum as soon as that has reached the limit.
-    float distance(Match source, float limit) const
+    // Returns the distance to the source's patch.
+    float distance(Match source) const
     {
         if (source.x == x_ && source.y == y_)
             return 0;
         const Pixel* const there = &level_.pixels[level_.at(source)];
         float32x4_t sums = vdupq_n_f32(0);
         addRow(sums, there, 0);
-        for (int32_t by = 1;; ++by) {
-            const float32x2_t pairs = vadd_f32(vget_low_f32(sums), vget_high_f32(sums));
-            const float sum = vget_lane_f32(pairs, 0) + vget_lane_f32(pairs, 1);
-            if (sum >= limit || by > patchRadius)
-                return sum;
+#pragma unroll // a loop needs more pointers into the rows than there are registers
+        for (int by = 1; by <= patchRadius; ++by) {
             addRow(sums, there, -by);
             addRow(sums, there, by);
         }
+        const float32x2_t pairs = vadd_f32(vget_low_f32(sums), vget_high_f32(sums));
+        return vget_lane_f32(pairs, 0) + vget_lane_f32(pairs, 1);
     }
 
 private:
+    friend class LowerBound;
+
     void addRow(float32x4_t& sums, const Pixel* there, ptrdiff_t row) const
     {
         const uint8_t* const a = pixels_[row * stride_ - patchRadius].colour;
         const uint8_t* const b = there[row * level_.width - patchRadius].colour;
         const float* const weight = weights_ + row * stride_ - patchRadius;
-        const uint8x16_t colours = vreinterpretq_u8_u32(vdupq_n_u32(0xFFFFFF));
-        // Squares the differences of pixels. Each pixel gives two sums: of channels 0 and 1, and of channel
-        // 2.
-        const auto squares = [](uint8x8_t difference) {
-            return vpaddlq_u16(vmull_u8(difference, difference));
+        const EightSquares squares(a, b);
+        const auto add = [&](uint16x4_t s0, uint16x4_t s1, uint16x4_t s2, const float* weight) {
+            const uint32x4_t all = vaddw_u16(vaddl_u16(s0, s1), s2);
+            sums = vaddq_f32(sums, vmulq_f32(vld1q_f32(weight), vcvtq_f32_u32(all)));
         };
-        const auto toFloat = [](uint32x4_t a) { return vcvtq_f32_s32(vreinterpretq_s32_u32(a)); };
-        for (int i = 0; i < 8; i += 4) {
-            const uint8x16_t difference =
-                vandq_u8(vabdq_u8(vld1q_u8(a + 4 * i), vld1q_u8(b + 4 * i)), colours);
-            const uint32x4x2_t parts =
-                vuzpq_u32(squares(vget_low_u8(difference)), squares(vget_high_u8(difference)));
-            sums = vaddq_f32(
-                sums, vmulq_f32(vld1q_f32(weight + i), toFloat(vaddq_u32(parts.val[0], parts.val[1]))));
-        }
-        // The ninth pixel. Its two sums stay in two lanes, as all lanes are added up at the end.
+        add(vget_low_u16(squares.of[0]), vget_low_u16(squares.of[1]), vget_low_u16(squares.of[2]), weight);
+        add(vget_high_u16(squares.of[0]), vget_high_u16(squares.of[1]), vget_high_u16(squares.of[2]),
+            weight + 4);
+        // The ninth pixel. Its two sums, of channels 0 and 1 and of channel 2, stay in two lanes, as all
+        // lanes are added up at the end.
         const uint8x8_t last = vand_u8(vabd_u8(vld1_u8(a + 32), vld1_u8(b + 32)), vcreate_u8(0xFFFFFF));
-        sums = vaddq_f32(sums, vmulq_f32(vdupq_n_f32(weight[8]), toFloat(squares(last))));
+        const uint32x2_t pair = vget_low_u32(vpaddlq_u16(vmull_u8(last, last)));
+        sums = vcombine_f32(vadd_f32(vget_low_f32(sums), vmul_n_f32(vcvt_f32_u32(pair), weight[8])),
+                            vget_high_f32(sums));
     }
 
     static constexpr ptrdiff_t copiedStride = patchSize + 1;
@@ -92,6 +104,62 @@ private:
     ptrdiff_t stride_;
     Pixel copiedPixels_[patchSize * copiedStride];
     float copiedWeights_[patchSize * copiedStride];
+};
+
+// A lower bound of Patch::distance(), which rules out most sources in a fraction of the time: sums in fixed
+// point, rounded down, without the patch's last column.
+class LowerBound {
+public:
+    explicit LowerBound(const Patch& patch) : patch_(patch)
+    {
+        // In fixed point the largest weight should come near "most": it is 1, or ten times that of the
+        // centre.
+        scale_ = most * std::max(1.f, 0.1f / std::max(*patch.weights_, 1e-30f));
+        for (int row = 0; row < patchSize; ++row) {
+            const float* const weight = patch.weights_ + (row - patchRadius) * patch.stride_ - patchRadius;
+            const auto scaled = [&](int i) {
+                return vqmovn_u32(vcvtq_u32_f32(vmulq_n_f32(vld1q_f32(weight + i), scale_)));
+            };
+            vst1q_u16(weights_[row], vminq_u16(vcombine_u16(scaled(0), scaled(4)), vdupq_n_u16(most)));
+        }
+    }
+
+    // The limit is raised by more than what Patch::distance() loses by rounding.
+    void setLimit(float distance) { limit_ = uint32_t(std::min(distance * scale_ * 1.00001f + 1, 4e9f)); }
+
+    // Returns true only if the distance to the source's patch isn't less than the limit.
+    bool reachesLimit(Match source) const
+    {
+        const Pixel* const here = patch_.pixels_ - patchRadius;
+        const Pixel* const there = &patch_.level_.pixels[patch_.level_.at(source) - patchRadius];
+        uint32x4_t sums = vdupq_n_u32(0);
+        const auto addRow = [&](int row) {
+            const EightSquares squares(here[row * patch_.stride_].colour,
+                                       there[row * patch_.level_.width].colour);
+            const uint16x8_t all = vqaddq_u16(vqaddq_u16(squares.of[0], squares.of[1]), squares.of[2]);
+            const uint16x8_t weight = vld1q_u16(weights_[row + patchRadius]);
+            sums = vmlal_u16(sums, vget_low_u16(all), vget_low_u16(weight));
+            sums = vmlal_u16(sums, vget_high_u16(all), vget_high_u16(weight));
+        };
+#pragma unroll
+        for (const int middle : {0, -1, 1}) {
+            addRow(middle - 3);
+            addRow(middle);
+            addRow(middle + 3);
+            const uint32x2_t pairs = vadd_u32(vget_low_u32(sums), vget_high_u32(sums));
+            if (vget_lane_u32(vpadd_u32(pairs, pairs), 0) >= limit_)
+                return true;
+        }
+        return false;
+    }
+
+private:
+    static constexpr uint16_t most = 800; // sums of 72 saturated squares with this weight fit 32 bits
+
+    const Patch& patch_;
+    float scale_;
+    uint32_t limit_;
+    uint16_t weights_[patchSize][8];
 };
 
 // Draws random sources, which are the pixels that can be a match.
@@ -137,36 +205,19 @@ private:
     std::vector<Match> few_;
 };
 
-struct Range {
-    int32_t first, size;
-};
-
-// The positions from "first" to "last", both included, that are at most "radius" away from the centre. When
-// there are none, the size is 0 or negative.
-Range window(int32_t centre, int32_t radius, int32_t first, int32_t last)
-{
-    first = std::max(centre - radius, first);
-    return {first, std::min(centre + radius, last) - first + 1};
-}
-
-int32_t pick(uint32_t random, Range range)
-{
-    const float part = float(random) * 0x1p-32f; // may round to 1
-    return range.first + std::min(int32_t(part * float(range.size)), range.size - 1);
-}
-
 // Improves the match of one pixel.
 class Search {
 public:
     Search(Level& level, int32_t x, int32_t y)
-        : best(level.match[level.at(x, y)]), level_(level), patch_(level, x, y)
+        : best(level.match[level.at(x, y)]), level_(level), patch_(level, x, y), bound_(patch_)
     {
         const size_t at = level.at(x, y);
         // level.distance is only valid for awake pixels. For others, colours in the patches may have changed
         // since it was computed.
         if (!std::exchange(level.awake[at], 1))
-            level.distance[at] = patch_.distance(best, INFINITY);
+            level.distance[at] = patch_.distance(best);
         least = level.distance[at];
+        bound_.setLimit(least);
     }
 
     // Tries the match of the neighbour at (x - dx, y - dy), shifted by (dx, dy).
@@ -180,18 +231,21 @@ public:
     // Tries random places around the best match so far, within a radius that halves from one to the next.
     void lookAround(Generator& random)
     {
-        const Area& area = level_.search;
-        for (int32_t radius = level_.imageSize; radius > 0; radius /= 2) {
-            const Range columns = window(best.x, radius, area.x0, area.x1);
-            const Range rows = window(best.y, radius, area.y0, area.y1);
-            if (columns.size <= 0 || rows.size <= 0)
-                return;
-            for (int attempt = 0; attempt < 10; ++attempt) {
-                const int32_t column = pick(random(), columns), row = pick(random(), rows);
-                if (level_.pixels[level_.at(column, row)].isSource) {
-                    offer({int16_t(column), int16_t(row)});
+        Place places[32];
+        for (int32_t radius = level_.imageSize, attempts = 0; radius > 0;) {
+            draw(places, radius, random);
+            // Places behind one that isn't a source, or that becomes the best match, are drawn again: up to
+            // ten attempts to hit a source are made with the same radius.
+            for (const Place* place = places; radius > 0; ++place) {
+                random = place->after;
+                const Match match = {int16_t(place->x), int16_t(place->y)};
+                const bool isSource = level_.pixels[level_.at(match)].isSource;
+                if (!isSource && ++attempts < 10)
                     break;
-                }
+                attempts = 0;
+                radius /= 2;
+                if (isSource && offer(match))
+                    break;
             }
         }
     }
@@ -200,51 +254,106 @@ public:
     float least; // the distance of the best match
 
 private:
-    void offer(Match candidate)
+    struct Place {
+        int32_t x, y;
+        Generator after; // its last two numbers have given x and y
+    };
+
+    // Draws a place within the radius, the next within half of it, and so on. All are drawn before the first
+    // is compared, so that their pixels arrive from memory in the meantime. There are always places to draw
+    // from, as the best match lies in the search area.
+    void draw(Place* to, int32_t radius, Generator random) const
     {
-        if (candidate.x == best.x && candidate.y == best.y)
-            return;
-        const float distance = patch_.distance(candidate, least);
-        if (distance < least) {
-            best = candidate;
-            least = distance;
+        const Area& area = level_.search;
+        const int32x4_t centre = {best.x, best.y, best.x, best.y};
+        const int32x4_t from = {area.x0, area.y0, area.x0, area.y0},
+                        end = {area.x1, area.y1, area.x1, area.y1};
+        const Pixel* const pixels = level_.pixels.get();
+        const int32_t width = level_.width;
+        for (; radius > 0; radius /= 4, to += 2) {
+            for (int i = 0; i < 2; ++i) {
+                random();
+                random();
+                to[i].after = random;
+            }
+            const int32x4_t away = {radius, radius, radius / 2, radius / 2};
+            const int32x4_t first = vmaxq_s32(vsubq_s32(centre, away), from);
+            const int32x4_t steps = vsubq_s32(vminq_s32(vaddq_s32(centre, away), end), first);
+            const float32x4_t sizes = vcvtq_f32_s32(vaddq_s32(steps, vdupq_n_s32(1)));
+            const uint32x4_t numbers = vcombine_u32(vld1_u32(&to[0].after.z), vld1_u32(&to[1].after.z));
+            const float32x4_t parts = vcvtq_n_f32_u32(numbers, 32); // may round to 1
+            const int32x4_t at = vaddq_s32(first, vminq_s32(vcvtq_s32_f32(vmulq_f32(parts, sizes)), steps));
+            vst1_s32(&to[0].x, vget_low_s32(at));
+            vst1_s32(&to[1].x, vget_high_s32(at));
+            for (int i = 0; i < 2; ++i) {
+                const Pixel* const pixel = pixels + to[i].y * width + to[i].x;
+                for (int row = -3; row <= 3; row += 3) {
+                    nmb::fetchLine<-16>(pixel + row * width);
+                    nmb::fetchLine<16>(pixel + row * width);
+                }
+            }
         }
+    }
+
+    // Returns true when the candidate becomes the best match.
+    bool offer(Match candidate)
+    {
+        if ((candidate.x == best.x && candidate.y == best.y) || bound_.reachesLimit(candidate))
+            return false;
+        const float distance = patch_.distance(candidate);
+        if (distance >= least)
+            return false;
+        best = candidate;
+        least = distance;
+        bound_.setLimit(least);
+        return true;
     }
 
     const Level& level_;
     const Patch patch_;
+    LowerBound bound_;
 };
 
-// Tells whether to search for a better match. Sources need none, and a distance of 0 can't be improved. Pass
-// 0 treats all awake pixels. Besides, each pass treats pixels whose own match or a neighbour's has changed
-// since the pass before; neighbours outside "rows" don't count, because other threads may be changing them.
-bool mayImprove(const Level& level, const Area& rows, int32_t x, int32_t y, int32_t pass)
+// Finds the active pixels in a row, which the pass treats: they get max(pass, 1) or more. Pass 0 treats all
+// awake pixels. Besides, each pass treats pixels whose own match or a direct neighbour's has changed since
+// the pass before. Neighbours outside "rows" don't count, because other threads may be changing them.
+void findActive(const Level& level, const Area& rows, int32_t y, int32_t pass, uint8_t* to)
 {
-    const size_t at = level.at(x, y);
-    if (level.pixels[at].isSource || (level.awake[at] && level.distance[at] == 0))
-        return false;
-    const auto hasMoved = [&](size_t there) { return level.moved[there] >= std::max(pass, 1); };
-    return (pass == 0 && level.awake[at]) || hasMoved(at) || (x != rows.x0 && hasMoved(at - 1)) ||
-           (x != rows.x1 && hasMoved(at + 1)) || (y != rows.y0 && hasMoved(at - level.width)) ||
-           (y != rows.y1 && hasMoved(at + level.width));
+    const size_t first = level.at(rows.x0, y);
+    const uint8_t* const moved = level.moved + first;
+    const int32_t count = rows.columns();
+    const auto include = [](const uint8_t* from, uint8_t* to, int32_t count) {
+        for (int32_t i = 0; i < count; ++i)
+            to[i] = std::max(to[i], from[i]);
+    };
+    std::copy_n(moved, count, to);
+    include(moved, to + 1, count - 1);
+    include(moved + 1, to, count - 1);
+    if (y != rows.y0)
+        include(moved - level.width, to, count);
+    if (y != rows.y1)
+        include(moved + level.width, to, count);
+    if (pass == 0)
+        include(level.awake + first, to, count);
 }
 
-void take(Level& level, int32_t x, int32_t y, const Search& found, int32_t pass)
+// Returns false when the search has found no better match.
+bool take(Level& level, size_t at, const Search& found, int32_t pass)
 {
-    const size_t at = level.at(x, y);
     if (found.least >= level.distance[at])
-        return;
+        return false;
     level.state[at] = std::min<uint8_t>(level.state[at], hole);
     level.match[at] = found.best;
     level.distance[at] = found.least;
     level.moved[at] = uint8_t(pass + 1);
+    return true;
 }
 
 } // namespace
 
 float ircPatchDistance(const Level& level, int32_t x, int32_t y, Match source)
 {
-    return Patch(level, x, y).distance(source, INFINITY);
+    return Patch(level, x, y).distance(source);
 }
 
 void ircFindSources(Level& level)
@@ -323,11 +432,18 @@ void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t 
     const int32_t firstRow = d > 0 ? rows.y0 : rows.y1, lastRow = d > 0 ? rows.y1 : rows.y0;
     const int32_t firstColumn = d > 0 ? rows.x0 : rows.x1, lastColumn = d > 0 ? rows.x1 : rows.x0;
     Generator random = generator;
+    std::vector<uint8_t> active(rows.columns());
 
     for (int32_t y = firstRow; y != lastRow + d; y += d) {
         const Match* const before = y == firstRow ? rowBefore : &level.match[level.at(0, y - d)];
+        findActive(level, rows, y, pass, active.data());
+        bool hasMoved = false; // whether this pass has changed the match of the pixel before
         for (int32_t x = firstColumn; x != lastColumn + d; x += d) {
-            if (!mayImprove(level, rows, x, y, pass))
+            const size_t at = level.at(x, y);
+            if (!std::exchange(hasMoved, false) && active[x - rows.x0] < std::max(pass, 1))
+                continue;
+            // Sources need no match, and a distance of 0 can't be improved.
+            if (level.pixels[at].isSource || (level.awake[at] && level.distance[at] == 0))
                 continue;
             Search search(level, x, y);
             if (x != firstColumn)
@@ -335,7 +451,7 @@ void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t 
             if (before)
                 search.follow(before[x], 0, d);
             search.lookAround(random);
-            take(level, x, y, search, pass);
+            hasMoved = take(level, at, search, pass);
         }
     }
     generator = random;
