@@ -2,7 +2,6 @@
 
 #include "filters/functions.h"
 #include "filters/rowsV.h"
-#include "filters/threeV.h"
 #include "lanes/blocks.h"
 #include "lanes/columns.h"
 
@@ -67,6 +66,10 @@ int16x4_t divided(int32x4_t sums, size_t distance)
 
 // Weighted sums down columns
 
+uint16x8_t sumDown(uint8x8_t a, uint8x8_t b, uint8x8_t c)
+{
+    return vmlal_u8(vaddl_u8(a, c), b, vdup_n_u8(2));
+}
 uint16x8_t sumDown(uint8x8_t a, uint8x8_t b, uint8x8_t c, uint8x8_t d, uint8x8_t e)
 {
     const uint8x8_t four = vdup_n_u8(4);
@@ -387,69 +390,12 @@ private:
 
 } // namespace
 
-void nmbFilterGaussian3x3u8V(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
-                             uint8_t* result, uint32_t dstStride, int32_t blurBorder)
+void nmbFilterGaussian3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                             uint8_t* dst, uint32_t dstStride, int32_t blurBorder)
 {
-    if (width < 2)
-        return;
-    if (width < 16 || height < 3)
-        return nmbFilterGaussian3x3u8C(source, width, height, srcStride, result, dstStride, blurBorder);
-    const Plane src(source, srcStride);
-    const Plane dst(result, dstStride);
-    const bool withBorder = blurBorder == 1;
-    // divide() returns the pixels for the sums of eight windows, and divideEnd() that of a single one whose
-    // outer column lies outside the image.
-    const auto smoothRow = [=](size_t y, std::array<const uint8_t*, 3> rows, auto down, auto divide,
-                               auto divideEnd) {
-        uint8_t* const to = dst.row(y);
-        // store() gets the sums of 16 windows, and the pixels for them.
-        const auto writes = [=](auto store) {
-            return [=](size_t x, uint16x8_t before, uint16x8_t even, uint16x8_t odd, uint16x8_t behind) {
-                const uint16x8_t pair = vaddq_u16(even, odd),
-                                 first = vaddq_u16(vaddq_u16(before, even), pair),
-                                 second = vaddq_u16(pair, vaddq_u16(odd, behind));
-                store(x, first, second, uint8x8x2_t{{divide(first), divide(second)}});
-            };
-        };
-        const auto store = [=](size_t x, uint16x8_t, uint16x8_t, uint8x8x2_t pixels) {
-            vst2_u8(to + x, pixels);
-        };
-        const auto storeEnd = [=](size_t x, uint16x8_t even, uint16x8_t odd, uint8x8x2_t pixels) {
-            const bool isLast = x + 16 == width;
-            if (withBorder || (x && !isLast)) {
-                vst2_u8(to + x, pixels);
-                if (withBorder && !x)
-                    to[0] = divideEnd(vgetq_lane_u16(even, 0));
-                if (withBorder && isLast)
-                    to[width - 1] = divideEnd(vgetq_lane_u16(odd, 7));
-                return;
-            }
-            uint8_t few[16];
-            vst2_u8(few, pixels);
-            if (width == 16)
-                memcpy(to + 1, few + 1, 14);
-            else
-                memcpy(to + x + !x, few + !x, 15);
-        };
-        inThrees(rows, src.row(y + 2), width, down, writes(store), writes(storeEnd));
-    };
-    const uint8x8_t two = vdup_n_u8(2);
-    for (size_t y = 1; y + 1 < height; ++y)
-        smoothRow(
-            y, {src.row(y - 1), src.row(y), src.row(y + 1)},
-            [=](uint8x8_t a, uint8x8_t b, uint8x8_t c) { return vmlal_u8(vaddl_u8(a, c), b, two); },
-            [](uint16x8_t sums) { return vshrn_n_u16(sums, 4); },
-            [](uint16_t sum) { return uint8_t(sum / 12); });
-    if (withBorder)
-        for (const size_t y : {size_t(0), size_t(height - 1)})
-            smoothRow(
-                y, {src.row(y), src.row(y ? y - 1 : 1), src.row(y)},
-                [=](uint8x8_t a, uint8x8_t b, uint8x8_t) { return vmlal_u8(vmovl_u8(b), a, two); },
-                [](uint16x8_t sums) {
-                    const int16x8_t quarters = vreinterpretq_s16_u16(vshrq_n_u16(sums, 2));
-                    return vmovn_u16(vreinterpretq_u16_s16(vqdmulhq_n_s16(quarters, 32768 / 3 + 1)));
-                },
-                [](uint16_t sum) { return uint8_t(sum / 9); });
+    if (srcWidth > 1)
+        smooth<3, uint8_t, nmbFilterGaussian3x3u8C>(src, srcWidth, srcHeight, srcStride, dst, dstStride,
+                                                    blurBorder);
 }
 
 #define SMOOTH(name, T)                                                                                      \
