@@ -25,6 +25,7 @@
 #include "nimbro/unprefixed.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace nmb::filters {
 
@@ -48,23 +49,40 @@ void correlateFractions(const int16_t* kernel, int32_t length, const int16_t* so
     const Plane src(source, srcStride);
     const Plane tmp(between, srcStride);
     const Plane dst(result, dstStride);
-    const auto down = [=](size_t y) {
+    // Sums down n columns from column x on.
+    const auto down = [=](size_t y, size_t x, size_t n) {
         const size_t first = reach - std::min(reach, y), last = std::min(count, height + reach - y);
         Passes::fractions(
-            width, tmp.row(y), [=](size_t i) { return src.row(y + first - reach + i); }, last - first, 1,
+            n, tmp.row(y) + x, [=](size_t i) { return src.row(y + first - reach + i) + x; }, last - first, 1,
             packedTaps(kernel + first, 1));
     };
     const auto whole = [=](size_t n, int16_t* to, const int16_t* from) {
         Passes::fractions(
             n, to, [=](size_t) { return from; }, 1, count, packedTaps(kernel, count));
     };
+    const auto across = [=](size_t y) {
+        Passes::line(width, dst.row(y), tmp.row(y), kernel, count, whole, fromFraction);
+    };
     // Rows of "between" are read again while they are still in the cache. The result may overwrite the
     // source: its rows follow when no sum down the columns needs them any more.
-    for (size_t y = 0; y < height + reach; ++y) {
-        if (y < height)
-            down(y);
-        if (y >= reach)
-            Passes::line(width, dst.row(y - reach), tmp.row(y - reach), kernel, count, whole, fromFraction);
+    if (count * srcStride < 28000) {
+        for (size_t y = 0; y < height + reach; ++y) {
+            if (y < height)
+                down(y, 0, width);
+            if (y >= reach)
+                across(y - reach);
+        }
+        return;
+    }
+    // The first-level cache can't hold the rows under a window, but part of their columns.
+    constexpr size_t rows = 16, columns = 256;
+    for (size_t begin = 0, done = 0; begin < height; begin += rows) {
+        const size_t end = std::min<size_t>(begin + rows, height);
+        for (size_t x = 0; x < width; x += columns)
+            for (size_t y = begin; y < end; ++y)
+                down(y, x, std::min(columns, width - x));
+        for (; done + reach < end || (done < height && end == height); ++done)
+            across(done);
     }
 }
 
@@ -81,10 +99,12 @@ nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8
                          uint32_t columnLength, int32_t kernelShift, const uint8_t* source, uint32_t width,
                          uint32_t height, uint32_t srcStride, uint8_t* result, uint32_t dstStride)
 {
-    // The sums along the last columnLength rows; row y replaces row y - columnLength.
-    const Scratch<int16_t> sums(Size(width) * columnLength);
-    if (!sums)
+    // A ring of the sums along the last columnLength rows, and their taps in the order of the ring
+    const ScratchParts<int16_t, int16_t> memory({Size(width) * columnLength, columnLength});
+    if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
+    const auto [sums, columnTaps] = memory.parts();
+    memset(sums, 0, size_t(width) * columnLength * sizeof *sums);
     // Vector code loads taps of 16 bits faster than bytes. A row kernel has at most 32 taps.
     int16_t rowTaps[32];
     std::copy_n(rowKernel, rowLength, rowTaps);
@@ -96,21 +116,20 @@ nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8
     const int32_t second = 2 * std::clamp(kernelShift, -62, 62) - first;
     const auto single = [=](uint32_t sum) { return scaled(int32_t(sum), first); };
     const size_t reach = columnLength / 2, below = columnLength - 1 - reach;
-    Passes::across(rowTaps, rowLength, first, [&](auto whole) {
-        for (size_t next = 0; next < height + below; ++next) {
+    const auto following = [=](size_t place) { return place + 1 < columnLength ? place + 1 : 0; };
+    Passes::across(rowTaps, rowLength, first, [&, sums = sums, columnTaps = columnTaps](auto whole) {
+        for (size_t next = 0, place = 0; next < height + below; ++next, place = following(place)) {
             if (next < height)
-                Passes::line(width, sums + next % columnLength * width, src.row(next), rowTaps, rowLength,
-                             whole, single);
+                Passes::line(width, sums + place * width, src.row(next), rowTaps, rowLength, whole, single);
             if (next < below)
                 continue;
-            const size_t y = next - below, top = reach - std::min(reach, y),
-                         end = std::min<size_t>(columnLength, height + reach - y);
-            // The rows under the window. Their addresses are calculated, as an in-order processor would wait
-            // for those in a table.
-            const size_t start = (y + top - reach) % columnLength, before = columnLength - start;
-            const int16_t *const from = sums + start * width, *const wrapped = from - columnLength * width;
-            const auto rows = [=](size_t i) { return (i < before ? from : wrapped) + i * width; };
-            Passes::down(width, dst.row(y), rows, end - top, columnKernel + top, second);
+            // The window's first row follows the latest one in the ring. Rows outside the image don't count.
+            const size_t y = next - below;
+            for (size_t i = 0, to = following(place); i < columnLength; ++i, to = following(to))
+                columnTaps[to] = y + i - reach < height ? columnKernel[i] : 0;
+            Passes::down(
+                width, dst.row(y), [=](size_t i) { return sums + i * width; }, columnLength, columnTaps,
+                second);
         }
     });
     return NIMBRO_RESULT_OK;

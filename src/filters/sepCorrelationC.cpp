@@ -27,7 +27,7 @@ struct Passes {
         });
     }
     template <class Rows>
-    static void down(size_t n, uint8_t* to, Rows rows, size_t count, const int8_t* taps, int32_t shift)
+    static void down(size_t n, uint8_t* to, Rows rows, size_t count, const int16_t* taps, int32_t shift)
     {
         weigh<uint32_t>(n, to, rows, count, 1, packedTaps(taps, 1), scaledTo<uint8_t>(shift));
     }

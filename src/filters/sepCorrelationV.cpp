@@ -18,9 +18,10 @@ struct Passes {
     template <class Rows, class Taps>
     static void fractions(size_t n, int16_t* to, Rows rows, size_t height, size_t width, Taps taps)
     {
-        weighV<LongSums>(n, to, rows, height, width, taps, [](const LongSums& sums) {
+        const auto finish = [](const LongSums& sums) {
             return vcombine_s16(vrshrn_n_s32(sums.low, 15), vrshrn_n_s32(sums.high, 15));
-        });
+        };
+        weighV<LongSums>(n, to, rows, height, width, taps, finish);
     }
 
     template <class Use>
@@ -47,9 +48,9 @@ struct Passes {
     }
 
     template <class Rows>
-    static void down(size_t n, uint8_t* to, Rows rows, size_t count, const int8_t* taps, int32_t shift)
+    static void down(size_t n, uint8_t* to, Rows rows, size_t count, const int16_t* taps, int32_t shift)
     {
-        weighV<LongSums>(n, to, rows, count, 1, packedTaps(taps, 1), ScaledTo<uint8_t>(shift));
+        weighV<LongSums, true>(n, to, rows, count, 1, packedTaps(taps, 1), ScaledTo<uint8_t>(shift));
     }
 };
 

@@ -131,8 +131,9 @@ struct Gathered {
 
 // Sets to[x] to finish(sums) for n columns, as weigh() does: "sums" is an object of the class Sums, one of
 // those above, and has added up taps(i)[j] * rows(i)[x + j]. Up to Sums::groups blocks of columns are added
-// up together, so that they share the loading of each tap.
-template <class Sums, class D, class Rows, class Taps, class Finish>
+// up together, so that they share the loading of each tap. "isCached" says that the rows were written just
+// before.
+template <class Sums, bool isCached = false, class D, class Rows, class Taps, class Finish>
 void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, Finish finish)
 {
     const auto gather = [=](auto... groups) {
@@ -153,12 +154,14 @@ void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, 
     constexpr size_t bytes = size * sizeof(*rows(0));
     if constexpr (Sums::groups == 4)
         for (; x + 4 * size <= n; x += 4 * size) {
-            fetchAhead<4 * bytes>(rows(height - 1) + x);
+            if constexpr (!isCached)
+                fetchAhead<4 * bytes>(rows(height - 1) + x);
             gather(Group{{x}}, Group{{x + size}}, Group{{x + 2 * size}}, Group{{x + 3 * size}});
         }
     // The second of two blocks may overlap the first one.
     for (; x + size < n; x += 2 * size) {
-        fetchAhead<2 * bytes>(rows(height - 1) + x);
+        if constexpr (!isCached)
+            fetchAhead<2 * bytes>(rows(height - 1) + x);
         gather(Group{{x}}, Group{{std::min(x + size, n - size)}});
     }
     if (x < n)

@@ -175,6 +175,17 @@ TEST_P(Correlation, OfFractionsRoundsTwiceAndDropsTapsOutside)
     nmbFilterCorrSep9x9s16(none, four.data(), 8, 1, between.data(), sums.data());
     EXPECT_EQ(sums, Image<int16_t>(8, 1));
 
+    // Wide images are filtered in parts of 256 columns and 16 rows, also in place.
+    Image<int16_t> broad = noise<int16_t>(900, 41, -30000, 30000), line(900, 41), cut(60, 41),
+                   cutLine(60, 41), expected(60, 41);
+    for (uint32_t y = 0; y < 41; ++y)
+        std::copy_n(&broad.at(230, y), 60, &cut.at(0, y));
+    nmbFilterCorrSep17x17s16(wide.data(), cut.data(), 60, 41, cutLine.data(), expected.data());
+    nmbFilterCorrSep17x17s16(wide.data(), broad.data(), 900, 41, line.data(), broad.data());
+    for (uint32_t y = 0; y < 41; ++y)
+        for (uint32_t x = 8; x < 52; ++x)
+            ASSERT_EQ(broad.at(230 + x, y), expected.at(x, y)) << x << ", " << y;
+
     // tmp has the stride of the source, not that of the result.
     const Image<int16_t> tall(8, 3, [](int x, int y) { return 10 * y + x; });
     std::vector<int16_t> left(24), apart(60);
