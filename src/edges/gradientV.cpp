@@ -112,7 +112,7 @@ auto plane(T* dst, uint32_t stride, Value valueOf)
     {                                                                                                        \
         if (srcWidth < leastWidth)                                                                           \
             return function##C(src, srcWidth, srcHeight, srcStride, gradients, gradStride);                  \
-        differentiate<weights>({{src, srcStride}, srcWidth, srcHeight, 1, srcHeight - 1},                    \
+        differentiate<weights>(innerRows(src, srcStride, srcWidth, srcHeight),                               \
                                pairs(gradients, gradStride, scaled));                                        \
     }
 
@@ -122,7 +122,7 @@ auto plane(T* dst, uint32_t stride, Value valueOf)
     {                                                                                                        \
         if (srcWidth < leastWidth)                                                                           \
             return function##C(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);                      \
-        differentiate<weights>({{src, srcStride}, srcWidth, srcHeight, 1, srcHeight - 1},                    \
+        differentiate<weights>(innerRows(src, srcStride, srcWidth, srcHeight),                               \
                                planes(dx, dy, dxyStride, scaled));                                           \
     }
 
@@ -143,7 +143,7 @@ void nmbImageGradientSobelPlanars16_v3V(const uint8_t* src, uint32_t srcWidth, u
 {
     if (srcWidth < leastWidth)
         return nmbImageGradientSobelPlanars16_v3C(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
-    deriveSobel({{src, srcStride}, srcWidth, srcHeight, 1, srcHeight - 1}, {dx, dxyStride}, {dy, dxyStride});
+    deriveSobel(innerRows(src, srcStride, srcWidth, srcHeight), {dx, dxyStride}, {dy, dxyStride});
 }
 
 void nmb::edges::deriveSobel(const GradientRows& image, Plane<int16_t> dx, Plane<int16_t> dy)
@@ -254,7 +254,7 @@ void nmbFilterSobel3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
     const auto strength = [](int16x8_t dx, int16x8_t dy) {
         return vqmovun_s16(vaddq_s16(vabsq_s16(dx), vabsq_s16(dy)));
     };
-    differentiate<sobel>({{src, srcStride}, srcWidth, srcHeight, 1, srcHeight - 1},
+    differentiate<sobel>(innerRows(src, srcStride, srcWidth, srcHeight),
                          plane(dst, dstStride, [=](int16x8x2_t dx, int16x8x2_t dy) {
                              return vcombine_u8(strength(dx.val[0], dy.val[0]),
                                                 strength(dx.val[1], dy.val[1]));

@@ -53,6 +53,12 @@ struct GradientRows {
     }
 };
 
+// All rows but the outermost ones
+inline GradientRows innerRows(const uint8_t* src, uint32_t stride, uint32_t width, uint32_t height)
+{
+    return {{src, stride}, width, height, 1, std::max(height, 1u) - 1};
+}
+
 // Writes undivided Sobel gradients but for the first and the last column. dx or dy may be null.
 void deriveSobel(const GradientRows& image, Plane<int16_t> dx, Plane<int16_t> dy);
 
