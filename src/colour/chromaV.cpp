@@ -1,4 +1,5 @@
 #include "colour/chroma.h"
+#include "colour/colours.h"
 #include "colour/functions.h"
 #include "core/rows.h"
 #include "lanes/blocks.h"
@@ -7,15 +8,6 @@
 #include "lanes/pointwise.h"
 
 using namespace nmb::colour;
-
-// Whether the processor has instructions that split interleaved pairs into two vectors, and join them.
-// Without them, some kernels below call the portable kernel for all rows: compilers find better shuffles for
-// its plain loop. With them, the portable kernel only gets rows that are too short for a vector.
-#ifdef __ARM_NEON
-static constexpr bool splitsPairs = true;
-#else
-static constexpr bool splitsPairs = false;
-#endif
 
 // ---- Kernels for single rows
 

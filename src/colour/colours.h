@@ -1,10 +1,19 @@
-// The colours of 8 pixels in registers, and how to store those of two such groups in turn.
+// Pixels in registers whose even and odd ones lie apart.
 #pragma once
 
 #include "lanes/pixels.h"
 
 namespace nmb::colour {
 
+// Whether the processor has instructions that split interleaved pairs into two vectors, and join them.
+// Without them compilers find better shuffles for plain loops and whole vectors.
+#ifdef __ARM_NEON
+constexpr bool splitsPairs = true;
+#else
+constexpr bool splitsPairs = false;
+#endif
+
+// The colours of 8 pixels
 struct Colours {
     uint8x8_t red, green, blue;
 };
@@ -13,7 +22,7 @@ struct Colours {
 template <class Layout>
 inline void storeInTurn(uint8_t* to, const Colours& even, const Colours& odd)
 {
-    if constexpr (Layout::bytes == 2 && !Layout::blueFirst) {
+    if constexpr (splitsPairs && Layout::bytes == 2) {
         const auto low = [](const Colours& c) { return vsri_n_u8(vshl_n_u8(c.green, 3), c.red, 3); };
         const auto high = [](const Colours& c) { return vsri_n_u8(c.blue, c.green, 5); };
         const uint8x8x4_t words = {{low(even), high(even), low(odd), high(odd)}};
