@@ -39,12 +39,16 @@ auto load(const uint8_t* from)
 template <class To, class Block>
 void store(const Block& block, uint8_t* to)
 {
-    if constexpr (std::is_same_v<Block, Planes>)
+    if constexpr (std::is_same_v<Block, Planes>) {
         storePlanes<To>(to, block);
-    else if constexpr (To::bytes == 2)
+    } else if constexpr (To::bytes == 2) {
         vst2q_u8(to, block);
-    else
-        storePlanes<To>(to, unpackWords(block));
+    } else {
+        Block words = block;
+        // Else compilers would unpack two blocks at once, and first save registers to the stack for that.
+        computeBefore(to, words.val[1]);
+        storePlanes<To>(to, unpackWords(words));
+    }
 }
 
 template <class From, class To>
