@@ -10,26 +10,23 @@ using namespace nmb::colour;
 
 static constexpr auto combineThree = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* to,
                                         uint32_t n) {
-    const auto block = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* to) {
-        const uint8x16x3_t pixels = {{vld1q_u8(a), vld1q_u8(b), vld1q_u8(c)}};
-        vst3q_u8(to, pixels);
+    const auto load = [](const uint8_t* a, const uint8_t* b, const uint8_t* c) -> uint8x16x3_t {
+        return {{vld1q_u8(a), vld1q_u8(b), vld1q_u8(c)}};
     };
-    if (n < 16)
+    const auto store = [](const uint8x16x3_t& pixels, uint8_t* to) { vst3q_u8(to, pixels); };
+    if (!moveRow(blocks(load, reads<1>(a), reads<1>(b), reads<1>(c)), blocks(store, writes<3>(to)), n))
         combineRows(to, n, a, b, c);
-    else
-        inBlocks<16>(n, block, reads<1>(a), reads<1>(b), reads<1>(c), writes<3>(to));
 };
 static constexpr auto combineFour = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, const uint8_t* d,
                                        uint8_t* to, uint32_t n) {
-    const auto block = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, const uint8_t* d,
-                          uint8_t* to) {
-        const uint8x16x4_t pixels = {{vld1q_u8(a), vld1q_u8(b), vld1q_u8(c), vld1q_u8(d)}};
-        vst4q_u8(to, pixels);
+    const auto load = [](const uint8_t* a, const uint8_t* b, const uint8_t* c,
+                         const uint8_t* d) -> uint8x16x4_t {
+        return {{vld1q_u8(a), vld1q_u8(b), vld1q_u8(c), vld1q_u8(d)}};
     };
-    if (n < 16)
+    const auto store = [](const uint8x16x4_t& pixels, uint8_t* to) { vst4q_u8(to, pixels); };
+    if (!moveRow(blocks(load, reads<1>(a), reads<1>(b), reads<1>(c), reads<1>(d)),
+                 blocks(store, writes<4>(to)), n))
         combineRows(to, n, a, b, c, d);
-    else
-        inBlocks<16>(n, block, reads<1>(a), reads<1>(b), reads<1>(c), reads<1>(d), writes<4>(to));
 };
 NMB_COMBINE_3(nmbChannelCombine3Planesu8V, combineThree)
 NMB_COMBINE_4(nmbChannelCombine4Planesu8V, combineFour)
