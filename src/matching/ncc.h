@@ -33,17 +33,24 @@ struct Integrals {
     const uint32_t *sums, *squares;
     size_t stride, patchWidth, patchHeight, bandHeight;
 
+    uint32_t sum(size_t x, size_t y) const { return sumOf(sums, x, y, patchHeight); }
+    // 32 bits are enough when there is one band.
     template <class Sum>
-    WindowSums<Sum> window(size_t x, size_t y) const
+    Sum sumOfSquares(size_t x, size_t y) const
     {
-        const auto sumOf = [=, this](const uint32_t* table, size_t row, size_t rows) {
-            const uint32_t *const top = table + (y + row) * stride + x, *const bottom = top + rows * stride;
-            return bottom[patchWidth] + top[0] - top[patchWidth] - bottom[0];
-        };
-        Sum sumOfSquares = 0;
+        if constexpr (std::is_same_v<Sum, uint32_t>)
+            return sumOf(squares, x, y, patchHeight);
+        Sum sum = 0;
         for (size_t row = 0; row < patchHeight; row += bandHeight)
-            sumOfSquares += sumOf(squares, row, std::min(bandHeight, patchHeight - row));
-        return {sumOf(sums, 0, patchHeight), sumOfSquares};
+            sum += sumOf(squares, x, y + row, std::min(bandHeight, patchHeight - row));
+        return sum;
+    }
+
+private:
+    uint32_t sumOf(const uint32_t* table, size_t x, size_t y, size_t rows) const
+    {
+        const uint32_t *const top = table + y * stride + x, *const bottom = top + rows * stride;
+        return bottom[patchWidth] + top[0] - top[patchWidth] - bottom[0];
     }
 };
 
@@ -125,13 +132,14 @@ public:
             std::fill_n(&numeratorAt(-halfWidth_, dy), 2 * halfWidth_ + 1, 0.0f);
             writeDots(-half, dy, static_cast<uint32_t>(2 * half + 1), products);
             for (int32_t dx = -half; dx <= half; ++dx) {
-                const Sums window = windowAt(dx, dy);
+                const size_t column = size_t(dx + halfWidth_), row = size_t(dy + halfHeight_);
+                const uint32_t sum = integrals_.sum(column, row);
                 const Difference numerator =
-                    static_cast<Difference>(products[dx + half] - means_.product(patch_.sum, window.sum));
+                    static_cast<Difference>(products[dx + half] - means_.product(patch_.sum, sum));
                 if (numerator <= 0)
                     continue;
-                const Difference variance =
-                    static_cast<Difference>(window.squares - means_.product(window.sum, window.sum));
+                const Difference variance = static_cast<Difference>(
+                    integrals_.template sumOfSquares<Sum>(column, row) - means_.product(sum, sum));
                 if (variance <= 0) { // a flat window: its numerator is only a rounding error
                     metFlatWindow = true;
                     continue;
@@ -153,8 +161,9 @@ public:
 
     Difference varianceAt(int32_t dx, int32_t dy) const
     {
-        const Sums window = windowAt(dx, dy);
-        return static_cast<Difference>(window.squares - means_.exactSquare(window.sum));
+        const size_t column = size_t(dx + halfWidth_), row = size_t(dy + halfHeight_);
+        return static_cast<Difference>(integrals_.template sumOfSquares<Sum>(column, row) -
+                                       means_.exactSquare(integrals_.sum(column, row)));
     }
 
     // The correlation at a position, times 128; 0 where the patch or the window has no contrast.
@@ -178,11 +187,6 @@ public:
     bool hasPosition = false, metFlatWindow = false;
 
 private:
-    Sums windowAt(int32_t dx, int32_t dy) const
-    {
-        return integrals_.template window<Sum>(static_cast<size_t>(dx + halfWidth_),
-                                               static_cast<size_t>(dy + halfHeight_));
-    }
     float& numeratorAt(int32_t dx, int32_t dy) const
     {
         return numerators_[size_t(dy + halfHeight_) * integrals_.stride + size_t(dx + halfWidth_)];
