@@ -2,6 +2,8 @@
 
 #include "engine/graph/strips.h"
 #include "engine/segmentation/slic.h"
+#include "lanes/fetch.h"
+#include "lanes/neon.h"
 
 #include <algorithm>
 #include <limits>
@@ -38,12 +40,21 @@ float squaredDistance(const LabColour& p, const LabColour& q)
     return l * l + a * a + b * b;
 }
 
+// Of four samples. Neither colours nor centres are so close together that NEON would take the square for 0.
+float32x4_t squaredDistances(const float32x4x3_t& p, const LabColour& q)
+{
+    const float32x4_t l = vsubq_f32(p.val[0], vdupq_n_f32(q[0])), a = vsubq_f32(p.val[1], vdupq_n_f32(q[1])),
+                      b = vsubq_f32(p.val[2], vdupq_n_f32(q[2]));
+    return vaddq_f32(vaddq_f32(vmulq_f32(l, l), vmulq_f32(a, a)), vmulq_f32(b, b));
+}
+
 class KMeans {
 public:
     explicit KMeans(const std::vector<LabColour>& samples)
-        : samples_(samples), labels_(samples.size()), distances_(samples.size()), best_(samples.size()),
-          trial_(samples.size())
+        : count_(samples.size()), groups_((count_ + 3) / 4), samples_(samples), labels_(4 * groups_),
+          counted_(count_, -1), distances_(4 * groups_), best_(4 * groups_), trial_(4 * groups_)
     {
+        samples_.resize(4 * groups_);
     }
 
     std::vector<int32_t> run()
@@ -52,6 +63,7 @@ public:
         assign();
         for (int i = 2; updateCentres() && i < iterations; ++i)
             assign();
+        labels_.resize(count_);
         return std::move(labels_);
     }
 
@@ -61,18 +73,18 @@ private:
     // that leaves the least sum of distances.
     void chooseCentres()
     {
-        centres_[0] = samples_[random_.below(samples_.size())];
+        centres_[0] = samples_[random_.below(count_)];
         std::fill(distances_.begin(), distances_.end(), std::numeric_limits<float>::max());
         candidate_ = centres_[0];
         seed_.run();
         distances_.swap(trial_);
-        double sum = std::accumulate(distances_.begin(), distances_.end(), 0.0);
+        double sum = total(distances_);
         for (int32_t k = 1; k < segClusters; ++k) {
             double least = std::numeric_limits<double>::max();
             for (int i = 0; i < trials; ++i) {
                 candidate_ = samples_[draw(random_.real() * sum)];
                 seed_.run();
-                const double left = std::accumulate(trial_.begin(), trial_.end(), 0.0);
+                const double left = total(trial_);
                 if (left < least) {
                     least = left;
                     centres_[k] = candidate_;
@@ -84,12 +96,17 @@ private:
         }
     }
 
+    double total(const std::vector<float>& distances) const
+    {
+        return std::accumulate(distances.data(), distances.data() + count_, 0.0);
+    }
+
     // Returns the first sample up to which the squared distances add up to p or more. With a random p, far
     // samples are drawn more often.
     size_t draw(double p) const
     {
         size_t i = 0;
-        for (; i + 1 < samples_.size(); ++i)
+        for (; i + 1 < count_; ++i)
             if ((p -= distances_[i]) <= 0)
                 break;
         return i;
@@ -97,23 +114,29 @@ private:
 
     void seedStrip(zun::graph::Share range)
     {
-        for (uint32_t i = range.first; i < range.end; ++i)
-            trial_[i] = std::min(distances_[i], squaredDistance(samples_[i], candidate_));
+        for (uint32_t i = range.first; i < range.end; i += 4) {
+            nmb::fetchAhead<48>(&samples_[i]);
+            nmb::fetchAhead<16>(&distances_[i]);
+            vst1q_f32(&trial_[i], vminq_f32(vld1q_f32(&distances_[i]),
+                                            squaredDistances(vld3q_f32(samples_[i].data()), candidate_)));
+        }
     }
 
     void assign() { assignment_.run(); }
 
     void assignStrip(zun::graph::Share range)
     {
-        for (uint32_t i = range.first; i < range.end; ++i) {
-            float least = squaredDistance(samples_[i], centres_[0]);
-            int32_t label = 0;
+        for (uint32_t i = range.first; i < range.end; i += 4) {
+            nmb::fetchAhead<48>(&samples_[i]);
+            const float32x4x3_t samples = vld3q_f32(samples_[i].data());
+            float32x4_t least = squaredDistances(samples, centres_[0]);
+            int32x4_t label = vdupq_n_s32(0);
             for (int32_t k = 1; k < segClusters; ++k) {
-                const float distance = squaredDistance(samples_[i], centres_[k]);
-                label = distance < least ? k : label;
-                least = std::min(least, distance);
+                const float32x4_t distance = squaredDistances(samples, centres_[k]);
+                label = vbslq_s32(vcltq_f32(distance, least), vdupq_n_s32(k), label);
+                least = vminq_f32(distance, least);
             }
-            labels_[i] = label;
+            vst1q_s32(&labels_[i], label);
         }
     }
 
@@ -137,31 +160,41 @@ private:
     // Moves each centre to the mean of its samples. Returns false when none has moved.
     bool updateCentres()
     {
-        Sum sums[segClusters];
-        for (size_t i = 0; i < samples_.size(); ++i)
-            sums[labels_[i]].add(samples_[i]);
+        for (size_t i = 0; i < count_; ++i)
+            if (labels_[i] != counted_[i])
+                move(i, labels_[i]);
         for (int32_t k = 0; k < segClusters; ++k)
-            if (!sums[k].count)
-                refill(k, sums);
+            if (!sums_[k].count)
+                refill(k);
         bool moved = false;
         for (int32_t k = 0; k < segClusters; ++k) {
-            const LabColour centre = sums[k].mean();
-            moved |= sums[k].count && squaredDistance(centre, centres_[k]) > 1.4210855e-14f;
+            const LabColour centre = sums_[k].mean();
+            moved |= sums_[k].count && squaredDistance(centre, centres_[k]) > 1.4210855e-14f;
             centres_[k] = centre;
         }
         return moved;
     }
 
+    // Counts a sample in another cluster. The sums are exact, so it doesn't matter that they aren't made
+    // anew.
+    void move(size_t i, int32_t to)
+    {
+        if (counted_[i] >= 0)
+            sums_[counted_[i]].add(samples_[i], -1);
+        sums_[to].add(samples_[i]);
+        counted_[i] = labels_[i] = to;
+    }
+
     // Gives an empty cluster one sample: the one in the largest cluster that is farthest from that cluster's
     // mean.
-    void refill(int32_t k, Sum* sums)
+    void refill(int32_t k)
     {
         const auto fewer = [](const Sum& p, const Sum& q) { return p.count < q.count; };
-        const int32_t largest = int32_t(std::max_element(sums, sums + segClusters, fewer) - sums);
-        const LabColour mean = sums[largest].mean();
+        const int32_t largest = int32_t(std::max_element(sums_, sums_ + segClusters, fewer) - sums_);
+        const LabColour mean = sums_[largest].mean();
         size_t farthest = 0;
         float most = -1;
-        for (size_t i = 0; i < samples_.size(); ++i) {
+        for (size_t i = 0; i < count_; ++i) {
             if (labels_[i] != largest)
                 continue;
             const float distance = squaredDistance(samples_[i], mean);
@@ -170,19 +203,20 @@ private:
                 farthest = i;
             }
         }
-        labels_[farthest] = k;
-        sums[largest].add(samples_[farthest], -1);
-        sums[k].add(samples_[farthest]);
+        move(farthest, k);
     }
 
     zun::graph::Share share(uint32_t strip) const
     {
-        return zun::graph::evenShare(uint32_t(samples_.size()), strips_, strip);
+        const auto [first, end] = zun::graph::evenShare(uint32_t(groups_), strips_, strip);
+        return {4 * first, 4 * end};
     }
 
-    const std::vector<LabColour>& samples_;
-    const uint32_t strips_ = uint32_t(std::clamp<size_t>(samples_.size() / 4096, 1, slicNodeCount()));
-    std::vector<int32_t> labels_;
+    const size_t count_, groups_; // four samples are compared at once; the last group is filled up
+    const uint32_t strips_ = uint32_t(std::clamp<size_t>(count_ / 4096, 1, slicNodeCount()));
+    std::vector<LabColour> samples_;
+    std::vector<int32_t> labels_, counted_; // the cluster of each sample: the nearest, and the one in sums_
+    Sum sums_[segClusters];
     // For each sample the squared distance to the nearest centre. "best_" and "trial_" include a candidate
     // for the next centre: the best one so far and the current one.
     std::vector<float> distances_, best_, trial_;

@@ -8,16 +8,21 @@ namespace {
 
 // All values are fixed point: 32768 stands for 1.
 struct LabTables {
-    uint16_t linear[256];    // the intensity of each sRGB level
-    uint16_t cubeRoot[1026]; // of 0, 32, 64 ... 32768, then 32768 once more for interpolating at the end
+    uint16_t linear[256]; // the intensity of each sRGB level
+    struct {
+        uint16_t value, rise; // the rise is that to the next value, for interpolation
+    } cubeRoot[1025];         // of 0, 32, 64 ... 32768
 
     LabTables()
     {
         for (uint32_t v = 0; v < 256; ++v)
             linear[v] = uint16_t(v <= 10 ? v * 0x9F23 >> 12
                                          : std::lround(std::pow((v / 255.0 + 0.055) / 1.055, 2.4) * 32768));
-        for (uint32_t i = 0; i < 1026; ++i)
-            cubeRoot[i] = uint16_t(std::lround(std::cbrt(std::min(i, 1024u) / 1024.0) * 32768));
+        const auto root = [](uint32_t i) {
+            return std::lround(std::cbrt(std::min(i, 1024u) / 1024.0) * 32768);
+        };
+        for (uint32_t i = 0; i < 1025; ++i)
+            cubeRoot[i] = {uint16_t(root(i)), uint16_t(root(i + 1) - root(i))};
     }
 
     // The function f of CIE Lab: the cube root, but linear near black.
@@ -25,8 +30,8 @@ struct LabTables {
     {
         if (t <= 290)
             return int32_t((t * 0xF930 >> 13) + 4520);
-        const uint32_t i = t / 32, rest = t % 32;
-        return int32_t((cubeRoot[i] * (32 - rest) + cubeRoot[i + 1] * rest) >> 5);
+        const auto [value, rise] = cubeRoot[t / 32];
+        return int32_t(value + (rise * (t % 32) >> 5));
     }
 };
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/segmentation/slicGpu.h"
+#include "lanes/fetch.h"
 #include "nimbro/export.h"
 #include "taru/types.h"
 
@@ -93,6 +94,8 @@ void slicSumRuns(const SlicState& state, const Label* labels, int32_t y, int32_t
     for (int32_t x = first, next; x < end; x = next) {
         const Label label = labels[x];
         float sumL = 0, sumA = 0, sumB = 0;
+        for (const float* const plane : {l, a, b})
+            nmb::fetchLine<96>(plane + x);
         for (next = x; next < end && labels[next] == label; ++next) {
             sumL += l[next];
             sumA += a[next];

@@ -25,9 +25,20 @@ int16_t toQ7(float value, float middle)
 {
     return int16_t((value - middle) * 128);
 }
+void toQ7(const float* from, size_t count, float middle, int16_t* to)
+{
+    size_t i = 0;
+    for (; i + 4 <= count; i += 4) {
+        nmb::fetchAhead<16>(from + i);
+        const float32x4_t difference = vsubq_f32(vld1q_f32(from + i), vdupq_n_f32(middle));
+        vst1_s16(to + i, vmovn_s32(vcvtq_s32_f32(vmulq_n_f32(difference, 128))));
+    }
+    for (; i < count; ++i)
+        to[i] = toQ7(from[i], middle);
+}
 
 constexpr int32_t lanes = 8;     // pixels that are compared at a time
-constexpr int32_t blockRows = 4; // labelled together, while they are in the cache
+constexpr int32_t blockRows = 8; // labelled together, while they are in the cache
 
 struct Q7Planes {
     std::unique_ptr<int16_t[]> l, a, b;
@@ -98,8 +109,8 @@ public:
     }
 
 private:
-    struct Reach {
-        int32_t first, end; // rows
+    struct Range {
+        int32_t first, end;
     };
 
     // The rows of one strip, and its buffers. For each pixel all clusters compete in the same order, so the
@@ -107,6 +118,7 @@ private:
     struct Band {
         zun::graph::Share rows;
         std::vector<uint16_t> nearest, distances; // the nearest cluster so far, of each pixel in a block
+        std::vector<Range> changes;               // the parts of a row with other clusters than before
         // Over the strip's pixels. Clusters below "first" and from "end" on have none.
         std::vector<SlicSums> sums;
         int32_t first = INT32_MAX, end = 0;
@@ -126,7 +138,7 @@ private:
         clusters_.clear();
         reach_.assign(size_t(state_.rows), {INT32_MAX, 0});
         for (const SlicCentre& centre : state_.centres) {
-            Reach& reach = reach_[clusters_.size() / size_t(state_.columns)];
+            Range& reach = reach_[clusters_.size() / size_t(state_.columns)];
             const SlicCluster& cluster = clusters_.emplace_back(clusterOf(centre, state_));
             reach = {std::min(reach.first, cluster.y0), std::max(reach.end, cluster.y1)};
         }
@@ -166,12 +178,10 @@ private:
     void prepareBand(Band& band)
     {
         const size_t first = size_t(band.rows.first) * state_.width,
-                     end = size_t(band.rows.end) * state_.width;
-        for (size_t i = first; i < end; ++i) {
-            q7_.l[i] = toQ7(state_.l[i], middleL);
-            q7_.a[i] = toQ7(state_.a[i], middleA);
-            q7_.b[i] = toQ7(state_.b[i], middleB);
-        }
+                     count = size_t(band.rows.end - band.rows.first) * state_.width;
+        toQ7(&state_.l[first], count, middleL, &q7_.l[first]);
+        toQ7(&state_.a[first], count, middleA, &q7_.a[first]);
+        toQ7(&state_.b[first], count, middleB, &q7_.b[first]);
     }
 
     void labelBand(Band& band)
@@ -183,8 +193,14 @@ private:
 
     void labelBlock(Band& band, int32_t first, int32_t end)
     {
-        const size_t width = size_t(state_.width);
-        std::copy_n(&numbers_[first * width], (end - first) * width, band.nearest.begin());
+        const size_t width = size_t(state_.width), count = (end - first) * width;
+        const uint16_t* const numbers = &numbers_[first * width];
+        size_t i = 0;
+        for (; i + lanes <= count; i += lanes) {
+            nmb::fetchAhead<2 * lanes>(numbers + i);
+            vst1q_u16(&band.nearest[i], vld1q_u16(numbers + i));
+        }
+        std::copy(numbers + i, numbers + count, &band.nearest[i]);
         std::fill(band.distances.begin(), band.distances.end(), farthest);
         for (int32_t j = 0; j < state_.rows; ++j)
             if (reach_[j].first < end && reach_[j].end > first)
@@ -228,7 +244,7 @@ private:
     void compete(int32_t k, int32_t x, int32_t y0, int32_t y1, uint16_t* nearest, uint16_t* distances) const
     {
         const SlicCluster& cluster = clusters_[k];
-        const size_t at = size_t(y0) * state_.width + cluster.x0 + x;
+        const size_t width = size_t(state_.width), at = size_t(y0) * width + cluster.x0 + x;
         const int16_t *l = &q7_.l[at], *a = &q7_.a[at], *b = &q7_.b[at];
         const int16x8_t clusterL = vdupq_n_s16(cluster.l), clusterA = vdupq_n_s16(cluster.a),
                         clusterB = vdupq_n_s16(cluster.b);
@@ -243,38 +259,46 @@ private:
         static constexpr int16_t steps[] = {0, 64, 128, 192, 256, 320, 384, 448};
         int16x8_t dx[vectors];
         for (int i = 0; i < vectors; ++i) {
-            // In 1/64 pixel, from the first column of the cluster's reach.
+            // In 1/64 pixel, from the left edge of the cluster's reach.
             const int16x8_t column = vaddq_s16(vld1q_s16(steps), vdupq_n_s16(int16_t(64 * (x + i * lanes))));
             const uint16x8_t isInside =
                 vcltq_s16(column, vdupq_n_s16(int16_t(64 * (cluster.x1 - cluster.x0))));
             const int16x8_t centre = vdupq_n_s16(int16_t(cluster.x - 64 * cluster.x0));
             dx[i] = vbslq_s16(isInside, vabdq_s16(column, centre), vdupq_n_s16(outside));
         }
-        for (int32_t y = y0; y < y1; ++y) {
+        int32_t dy = cluster.y - 64 * y0;
+        for (int32_t y = y0; y < y1; ++y, dy -= 64) {
             nmb::fetchLine<96>(l);
             nmb::fetchLine<96>(a);
             nmb::fetchLine<96>(b);
-            const int16x8_t dy = vdupq_n_s16(int16_t(std::abs(cluster.y - 64 * y)));
-            uint16x8_t distance[vectors], winner[vectors];
+            nmb::fetchLine<64>(nearest);
+            nmb::fetchLine<64>(distances);
+            int16x8_t colour[vectors], position[vectors];
+            uint16x8_t distance[vectors], least[vectors], winner[vectors];
+            for (int i = 0; i < vectors; ++i)
+                colour[i] = vabdq_s16(vld1q_s16(l + i * lanes), clusterL);
+            for (int i = 0; i < vectors; ++i)
+                position[i] = vaddq_s16(dx[i], vdupq_n_s16(int16_t(std::abs(dy))));
+            for (int i = 0; i < vectors; ++i)
+                colour[i] = vabaq_s16(colour[i], vld1q_s16(a + i * lanes), clusterA);
+            for (int i = 0; i < vectors; ++i)
+                position[i] = vqdmulhq_lane_s16(position[i], mantissa, 0);
+            for (int i = 0; i < vectors; ++i)
+                colour[i] = vabaq_s16(colour[i], vld1q_s16(b + i * lanes), clusterB);
+            for (int i = 0; i < vectors; ++i)
+                distance[i] = vqaddq_u16(vshlq_u16(vreinterpretq_u16_s16(colour[i]), colourShift),
+                                         vreinterpretq_u16_s16(vshlq_s16(position[i], positionShift)));
             for (int i = 0; i < vectors; ++i) {
-                const int16x8_t position = vqdmulhq_lane_s16(vaddq_s16(dx[i], dy), mantissa, 0);
-                int16x8_t colour = vabdq_s16(vld1q_s16(l + i * lanes), clusterL);
-                colour = vabaq_s16(colour, vld1q_s16(a + i * lanes), clusterA);
-                colour = vabaq_s16(colour, vld1q_s16(b + i * lanes), clusterB);
-                distance[i] = vqaddq_u16(vshlq_u16(vreinterpretq_u16_s16(colour), colourShift),
-                                         vreinterpretq_u16_s16(vshlq_s16(position, positionShift)));
+                least[i] = vld1q_u16(distances + i * lanes);
+                winner[i] = vld1q_u16(nearest + i * lanes);
             }
-            for (int i = 0; i < vectors; ++i) {
-                const uint16x8_t least = vld1q_u16(distances + i * lanes);
-                winner[i] = vbslq_u16(vcltq_u16(distance[i], least), number, vld1q_u16(nearest + i * lanes));
-                distance[i] = vminq_u16(distance[i], least);
-            }
+            for (int i = 0; i < vectors; ++i)
+                winner[i] = vbslq_u16(vcltq_u16(distance[i], least[i]), number, winner[i]);
             for (int i = 0; i < vectors; ++i) {
                 vst1q_u16(nearest + i * lanes, winner[i]);
-                vst1q_u16(distances + i * lanes, distance[i]);
+                vst1q_u16(distances + i * lanes, vminq_u16(distance[i], least[i]));
             }
-            l += state_.width, a += state_.width, b += state_.width;
-            nearest += state_.width, distances += state_.width;
+            l += width, a += width, b += width, nearest += width, distances += width;
         }
     }
 
@@ -282,7 +306,9 @@ private:
     // numbers are taken off and added as a whole, because the sums of their colours are rounded.
     void relabel(Band& band, int32_t y, const uint16_t* nearest)
     {
-        uint16_t* const numbers = &numbers_[size_t(y) * state_.width];
+        const int32_t width = state_.width;
+        const size_t row = size_t(y) * width;
+        uint16_t* const numbers = &numbers_[row];
         const auto fourOf = [](const uint16_t* pixels) {
             uint64_t value;
             std::memcpy(&value, pixels, sizeof value);
@@ -291,8 +317,10 @@ private:
         const auto isInRun = [&](int32_t x) {
             return numbers[x] == numbers[x - 1] || nearest[x] == nearest[x - 1];
         };
-        for (int32_t x = 0, done = 0; x < state_.width;) {
-            if (x + 4 <= state_.width && fourOf(numbers + x) == fourOf(nearest + x)) {
+        // First all changes are listed, so that their colours are in the cache when they are added up.
+        band.changes.clear();
+        for (int32_t x = 0, done = 0; x < width;) {
+            if (x + 4 <= width && fourOf(numbers + x) == fourOf(nearest + x)) {
                 x += 4;
                 continue;
             }
@@ -305,12 +333,17 @@ private:
                 --first;
             do
                 ++x;
-            while (x < state_.width && isInRun(x));
+            while (x < width && isInRun(x));
             done = x;
-            slicSumRuns(state_, numbers, y, first, done,
+            band.changes.push_back({first, done});
+            for (const float* const plane : {state_.l.get(), state_.a.get(), state_.b.get()})
+                nmb::fetchLine<0>(plane + row + first);
+        }
+        for (const auto [first, end] : band.changes) {
+            slicSumRuns(state_, numbers, y, first, end,
                         [&](uint16_t number, const SlicSums& run) { band.add(number, -run); });
-            std::copy(nearest + first, nearest + done, numbers + first);
-            slicSumRuns(state_, numbers, y, first, done,
+            std::copy(nearest + first, nearest + end, numbers + first);
+            slicSumRuns(state_, numbers, y, first, end,
                         [&](uint16_t number, const SlicSums& run) { band.add(number, run); });
         }
     }
@@ -332,7 +365,7 @@ private:
     std::vector<Band> bands_;
     std::vector<uint16_t> numbers_; // the cluster of each pixel
     std::vector<SlicCluster> clusters_;
-    std::vector<Reach> reach_; // of the clusters in each row of the grid
+    std::vector<Range> reach_; // the rows within reach of the clusters in each row of the grid
     std::unique_ptr<SlicGpuDistances> device_;
     size_t deviceShare_ = 0; // the clusters below this number are the device's
     size_t onDevice_ = 0;    // deviceShare_ while the device's distances can be read, else 0
