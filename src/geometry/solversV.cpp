@@ -24,8 +24,16 @@ struct VectorRows {
 
     static void subtract(float* row, const float* other, float factor, size_t n)
     {
+        const auto four = [&](size_t i) {
+            return vmlsq_n_f32(vld1q_f32(row + i), vld1q_f32(other + i), factor);
+        };
+        for (; n >= 8; n -= 8, row += 8, other += 8) {
+            const float32x4_t first = four(0), second = four(4);
+            vst1q_f32(row, first);
+            vst1q_f32(row + 4, second);
+        }
         for (; n >= 4; n -= 4, row += 4, other += 4)
-            vst1q_f32(row, vmlsq_n_f32(vld1q_f32(row), vld1q_f32(other), factor));
+            vst1q_f32(row, four(0));
         for (size_t i = 0; i < n; ++i)
             row[i] -= factor * other[i];
     }

@@ -35,14 +35,22 @@ struct VectorSvd {
 
     static void rotate(float* x, float* y, size_t n, float c, float s)
     {
-        eachBlock<4>(
-            n,
-            [=](size_t i) {
-                const Pair turned = rotated(x + i, y + i, c, s);
-                vst1q_f32(x + i, turned.x);
-                vst1q_f32(y + i, turned.y);
-            },
-            [=](size_t i) { rotateOne(x[i], y[i], c, s); });
+        const auto put = [=](size_t i, const Pair& turned) {
+            vst1q_f32(x + i, turned.x);
+            vst1q_f32(y + i, turned.y);
+        };
+        size_t i = 0;
+        for (; i + 8 <= n; i += 8) {
+            Pair first = rotated(x + i, y + i, c, s), second = rotated(x + i + 4, y + i + 4, c, s);
+            computeFirst(first.x, second.x);
+            computeFirst(first.y, second.y);
+            put(i, first);
+            put(i + 4, second);
+        }
+        for (; i + 4 <= n; i += 4)
+            put(i, rotated(x + i, y + i, c, s));
+        for (; i < n; ++i)
+            rotateOne(x[i], y[i], c, s);
     }
 
     static SquaredLengths rotateAndSquare(float* x, float* y, size_t n, float c, float s)

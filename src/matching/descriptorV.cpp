@@ -5,6 +5,7 @@
 #include "matching/functions.h"
 
 #include <algorithm>
+#include <array>
 
 using namespace nmb::matching;
 
@@ -121,12 +122,20 @@ int32_t nmbDescriptorSampledMeanAndVar36f32V(const float* descriptors, int32_t f
         float32x4_t sums[vectors], squares[vectors];
         std::fill_n(sums, vectors, vdupq_n_f32(0));
         std::fill_n(squares, vectors, vdupq_n_f32(0));
+        // The next descriptor is loaded before this one is added up.
+        const auto load = [=](int32_t k) {
+            const float* const from = descriptors + size_t(indices[first + k]) * descriptorSize + j;
+            return std::array{vld1q_f32(from), vld1q_f32(from + 4), vld1q_f32(from + 8)};
+        };
+        std::array<float32x4_t, vectors> next = {};
+        if (n > 0)
+            next = load(0);
         for (int32_t k = 0; k < n; ++k) {
-            const float* const descriptor = descriptors + size_t(indices[first + k]) * descriptorSize + j;
+            const std::array<float32x4_t, vectors> now = next;
+            next = load(std::min(k + 1, n - 1));
             for (int i = 0; i < vectors; ++i) {
-                const float32x4_t v = vld1q_f32(descriptor + 4 * i);
-                squares[i] = vmlaq_f32(squares[i], v, v);
-                sums[i] = vaddq_f32(v, sums[i]);
+                squares[i] = vmlaq_f32(squares[i], now[i], now[i]);
+                sums[i] = vaddq_f32(now[i], sums[i]);
             }
         }
         for (int i = 0; i < vectors; ++i) {
