@@ -33,8 +33,8 @@ void reduceBlocks(const ThreeToTwo rows, size_t blocks)
 {
     const auto eight = [=](size_t block) {
         if (block % 32 == 0)
-            for (const uint8_t* row : rows.from)
-                fetchAhead<96>(row + 3 * block);
+            for (const uint8_t* row : rows.from) // of the next three rows
+                fetchAhead<96>(row + 3 * block + 3 * (rows.from[1] - rows.from[0]));
         reduceEight(rows, block);
     };
     if (!coverBlocks<8>(0, blocks, eight))

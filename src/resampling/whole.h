@@ -118,12 +118,14 @@ bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32
         };
         // Averages 16 blocks. Adding to two sums in turn hides the latency of the additions.
         const auto two = [=](size_t x) {
+            // Requests the rows of the next blocks: else nobody would request where they start.
             const uint8_t* at = from + Across * x;
-            fetchAhead<16 * Across>(at);
+            const size_t ahead = down * stride;
+            fetchAhead<16 * Across>(at + ahead);
             BlockSums<Across> left(at), right(at + 8 * Across);
             for (uint32_t i = 1; i < down; ++i) {
-                at += stride;
-                fetchAhead<16 * Across>(at);
+                movePointer(at, ptrdiff_t(stride));
+                fetchAhead<16 * Across>(at + ahead);
                 left.add(at);
                 right.add(at + 8 * Across);
             }
@@ -158,7 +160,8 @@ bool halve(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_
             movePointer(to, columns);
         };
         while (rest >= 32) {
-            fetchAhead<64>(top);
+            // The next upper row, and this lower one: at the end of each, the start of the row below it
+            fetchAhead<64>(top + 2 * size_t(src.stride));
             fetchAhead<64>(bottom);
             const uint8x16_t left = sixteen(0), right = sixteen(16);
             vst1q_u8(to, left);
