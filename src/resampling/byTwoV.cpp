@@ -16,7 +16,7 @@ void quarter(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint3
     for (size_t y = 0; y < height; ++y) {
         const uint8_t *const top = src.row(4 * y + 1), *const bottom = src.row(4 * y + 2);
         uint8_t* const to = dst.row(y);
-        const size_t next = 4 * size_t(src.stride);
+        const size_t next = rowsAhead(src.stride, 4);
         const auto eight = [=](size_t x) {
             const uint8x8x4_t a = vld4_u8(top + 4 * x), b = vld4_u8(bottom + 4 * x);
             return vrshrn_n_u16(vaddq_u16(vaddl_u8(a.val[1], a.val[2]), vaddl_u8(b.val[1], b.val[2])), 2);

@@ -31,10 +31,11 @@ void reduceEight(const ThreeToTwo& rows, size_t block)
 // "rows" is a copy: through a reference, its pointers would be read again after each store.
 void reduceBlocks(const ThreeToTwo rows, size_t blocks)
 {
+    const size_t ahead = rowsAhead(size_t(rows.from[1] - rows.from[0]), 3);
     const auto eight = [=](size_t block) {
         if (block % 32 == 0)
-            for (const uint8_t* row : rows.from) // of the next three rows
-                fetchAhead<96>(row + 3 * block + 3 * (rows.from[1] - rows.from[0]));
+            for (const uint8_t* row : rows.from)
+                fetchAhead<96>(row + 3 * block + ahead);
         reduceEight(rows, block);
     };
     if (!coverBlocks<8>(0, blocks, eight))

@@ -12,6 +12,13 @@ namespace nmb::resampling {
 
 constexpr size_t mostRows = UINT16_MAX / 255; // a column's sum over more rows may not fit 16 bits
 
+// Loops that read "rows" rows side by side request the same columns of the rows below these, so many bytes
+// further on: else nobody would request where those rows start. Only where both fit the first-level cache.
+constexpr size_t rowsAhead(size_t stride, size_t rows)
+{
+    return stride * rows < 12288 ? stride * rows : 0;
+}
+
 // The sums of 16 neighbouring columns over up to mostRows rows
 inline uint16x8x2_t sumColumns(const uint8_t* from, size_t stride, size_t rows)
 {
@@ -105,7 +112,7 @@ template <size_t Across, class Means, class Rows>
 bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32_t width, uint32_t height)
 {
     const Means means(static_cast<uint32_t>(Across * down));
-    const size_t stride = src.stride;
+    const size_t stride = src.stride, ahead = rowsAhead(stride, down);
     for (size_t y = 0; y < height; ++y) {
         const uint8_t* const from = src.row(y * down);
         uint8_t* const to = dst.row(y);
@@ -118,9 +125,7 @@ bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32
         };
         // Averages 16 blocks. Adding to two sums in turn hides the latency of the additions.
         const auto two = [=](size_t x) {
-            // Requests the rows of the next blocks: else nobody would request where they start.
             const uint8_t* at = from + Across * x;
-            const size_t ahead = down * stride;
             fetchAhead<16 * Across>(at + ahead);
             BlockSums<Across> left(at), right(at + 8 * Across);
             for (uint32_t i = 1; i < down; ++i) {

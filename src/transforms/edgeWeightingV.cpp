@@ -107,10 +107,11 @@ void weighBands(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edgeMapHeight,
             prepare(part, row, first, n);
             int16_t *const across = row.across + first, *const below = row.down + first,
                            *const diagonally = row.diagonal + first;
-            const ptrdiff_t next = 2 * (diagonally - below); // a row further down
+            // Requests two bands a row ahead, unless so long rows would displace each other.
+            const ptrdiff_t next = row.width < 1024 ? 2 * (diagonally - below) : 0;
             uint32_t i = 0;
             for (; i + 8 <= n; i += 8) {
-                fetchLine<0>(across + i + next);
+                fetchAhead<16>(across + i + next);
                 fetchAhead<16>(below + i + next);
                 fetchAhead<16>(diagonally + i);
                 block(part, i, across + i, below + i, diagonally + i);
