@@ -52,8 +52,10 @@ class KMeans {
 public:
     explicit KMeans(const std::vector<LabColour>& samples)
         : count_(samples.size()), groups_((count_ + 3) / 4), samples_(samples), labels_(4 * groups_),
-          counted_(count_, -1), distances_(4 * groups_), best_(4 * groups_), trial_(4 * groups_)
+          counted_(count_, -1), distances_(4 * groups_)
     {
+        for (std::vector<float>& distances : left_)
+            distances.resize(4 * groups_);
         samples_.resize(4 * groups_);
     }
 
@@ -69,36 +71,29 @@ public:
 
 private:
     // Chooses the first centres by k-means++: the probability of a sample to become the next centre is
-    // proportional to its squared distance from the nearest centre so far. Of several draws the one is kept
-    // that leaves the least sum of distances.
+    // proportional to its squared distance from the nearest centre so far. Of several candidates the one is
+    // taken that leaves the least sum of distances.
     void chooseCentres()
     {
         centres_[0] = samples_[random_.below(count_)];
         std::fill(distances_.begin(), distances_.end(), std::numeric_limits<float>::max());
-        candidate_ = centres_[0];
+        std::fill_n(candidates_, trials, centres_[0]);
         seed_.run();
-        distances_.swap(trial_);
-        double sum = total(distances_);
+        distances_.swap(left_[0]);
+        double sum = std::accumulate(distances_.data(), distances_.data() + count_, 0.0);
         for (int32_t k = 1; k < segClusters; ++k) {
-            double least = std::numeric_limits<double>::max();
-            for (int i = 0; i < trials; ++i) {
-                candidate_ = samples_[draw(random_.real() * sum)];
-                seed_.run();
-                const double left = total(trial_);
-                if (left < least) {
-                    least = left;
-                    centres_[k] = candidate_;
-                    best_.swap(trial_);
-                }
-            }
-            sum = least;
-            distances_.swap(best_);
+            for (LabColour& candidate : candidates_)
+                candidate = samples_[draw(random_.real() * sum)];
+            seed_.run();
+            double sums[trials] = {};
+            for (size_t i = 0; i < count_; ++i)
+                for (int t = 0; t < trials; ++t)
+                    sums[t] += left_[t][i];
+            const auto best = std::min_element(sums, sums + trials) - sums;
+            sum = sums[best];
+            centres_[k] = candidates_[best];
+            distances_.swap(left_[best]);
         }
-    }
-
-    double total(const std::vector<float>& distances) const
-    {
-        return std::accumulate(distances.data(), distances.data() + count_, 0.0);
     }
 
     // Returns the first sample up to which the squared distances add up to p or more. With a random p, far
@@ -117,8 +112,10 @@ private:
         for (uint32_t i = range.first; i < range.end; i += 4) {
             nmb::fetchAhead<48>(&samples_[i]);
             nmb::fetchAhead<16>(&distances_[i]);
-            vst1q_f32(&trial_[i], vminq_f32(vld1q_f32(&distances_[i]),
-                                            squaredDistances(vld3q_f32(samples_[i].data()), candidate_)));
+            const float32x4x3_t samples = vld3q_f32(samples_[i].data());
+            const float32x4_t before = vld1q_f32(&distances_[i]);
+            for (int t = 0; t < trials; ++t)
+                vst1q_f32(&left_[t][i], vminq_f32(before, squaredDistances(samples, candidates_[t])));
         }
     }
 
@@ -217,11 +214,10 @@ private:
     std::vector<LabColour> samples_;
     std::vector<int32_t> labels_, counted_; // the cluster of each sample: the nearest, and the one in sums_
     Sum sums_[segClusters];
-    // For each sample the squared distance to the nearest centre. "best_" and "trial_" include a candidate
-    // for the next centre: the best one so far and the current one.
-    std::vector<float> distances_, best_, trial_;
-    LabColour centres_[segClusters];
-    LabColour candidate_;
+    // For each sample the squared distance to the nearest centre, and what is left of it with each candidate
+    // for the next one.
+    std::vector<float> distances_, left_[trials];
+    LabColour centres_[segClusters], candidates_[trials];
     Random random_;
     zun::graph::Strips seed_{"Seed clusters ", strips_,
                              [this](uint32_t i, zun::graph::HardwareType) { seedStrip(share(i)); }};

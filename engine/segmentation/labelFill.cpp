@@ -57,11 +57,13 @@ void segFillRegion(ByteMap map, Point seed)
 // those with a seed of the background.
 void SegContext::labelFill(std::vector<State>& states) const
 {
-    std::vector<uint8_t> pixels(slic_.size());
-    std::transform(labels_.get(), labels_.get() + slic_.size(), pixels.begin(), [&](int32_t label) {
-        return states[label] == foregroundSeed || states[label] == foreground ? unreached : outside;
+    std::vector<uint8_t> pixels(slic_.size()), classes(states.size());
+    std::transform(states.begin(), states.end(), classes.begin(), [](State state) {
+        return state == foregroundSeed || state == foreground ? unreached : outside;
     });
     const ByteMap map{pixels.data(), slic_.width, slic_.height, slic_.width};
+    for (int32_t y = 0; y < slic_.height; ++y)
+        paint(classes, y, map.row(y));
     const auto at = [&](size_t k) { return Point{superpixels_[k].lastX, superpixels_[k].lastY}; };
     for (size_t k = 0; k < states.size(); ++k)
         if (states[k] == foregroundSeed && map[at(k)] == unreached)

@@ -2,9 +2,11 @@
 
 #include "engine/segmentation/colourModel.h"
 #include "engine/segmentation/cutGraph.h"
+#include "lanes/fetch.h"
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <future>
 
 namespace TARU {
@@ -101,8 +103,10 @@ void SegContext::graphCut(std::vector<State>& states) const
     SegColourModel models[2]; // background, foreground
     {
         std::vector<LabColour> samples[2];
-        for (size_t i = 0; i < slic_.size(); ++i) {
-            const State state = states[labels_[i]];
+        const int32_t* const labels = labels_.get();
+        const State* const stateOf = states.data();
+        for (size_t i = 0, size = slic_.size(); i < size; ++i) {
+            const State state = stateOf[labels[i]];
             if (state != undecided)
                 samples[state == foregroundSeed].push_back({slic_.l[i], slic_.a[i], slic_.b[i]});
         }
@@ -136,18 +140,33 @@ void SegContext::graphCut(std::vector<State>& states) const
             states[i] = cutGraphInSourceSegment(graph, int32_t(i)) ? foreground : background;
 }
 
+void SegContext::paint(const std::vector<uint8_t>& values, int32_t y, uint8_t* row) const
+{
+    const int32_t width = slic_.width;
+    const int32_t* const label = &labels_[size_t(y) * width];
+    const uint8_t* const of = values.data();
+    int32_t x = 0;
+    for (; x + 4 <= width; x += 4) { // between single stores an in-order processor would wait for each value
+        nmb::fetchAhead<sizeof *label * 4>(label + x);
+        const uint8_t four[] = {of[label[x]], of[label[x + 1]], of[label[x + 2]], of[label[x + 3]]};
+        std::memcpy(row + x, four, sizeof four);
+    }
+    for (; x < width; ++x)
+        row[x] = of[label[x]];
+}
+
 void SegContext::mergeMask(const std::vector<State>& states, SegPlane stroke, SegPlane mask) const
 {
+    std::vector<uint8_t> values(states.size()), found(size_t(slic_.width));
+    std::transform(states.begin(), states.end(), values.begin(), [](State state) {
+        return state == foregroundSeed || state == foreground ? segForeground : segBackground;
+    });
     for (int32_t y = 0; y < slic_.height; ++y) {
-        const uint8_t* const from = stroke.row(y);
-        uint8_t* const row = mask.row(y);
-        const int32_t* const label = &labels_[size_t(y) * slic_.width];
-        for (int32_t x = 0; x < slic_.width; ++x) {
-            const State state = states[label[x]];
-            const bool isObject = state == foregroundSeed || state == foreground;
-            const bool isStroke = from[x] == segForeground || from[x] == segBackground;
-            row[x] = isStroke ? from[x] : isObject ? segForeground : segBackground;
-        }
+        paint(values, y, found.data());
+        std::transform(found.begin(), found.end(), stroke.row(y), mask.row(y),
+                       [](uint8_t value, uint8_t drawn) {
+                           return drawn == segForeground || drawn == segBackground ? drawn : value;
+                       });
     }
 }
 

@@ -42,6 +42,8 @@ private:
     std::vector<State> findSeeds(SegPlane stroke) const;
     void graphCut(std::vector<State>& states) const;
     void labelFill(std::vector<State>& states) const;
+    // Gives each pixel in a row the value of its superpixel.
+    void paint(const std::vector<uint8_t>& values, int32_t y, uint8_t* row) const;
     void mergeMask(const std::vector<State>& states, SegPlane stroke, SegPlane mask) const;
 
     SlicState slic_;
