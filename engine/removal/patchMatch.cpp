@@ -231,12 +231,12 @@ public:
     // Tries random places around the best match so far, within a radius that halves from one to the next.
     void lookAround(Generator& random)
     {
-        Place places[32];
+        Place places[ahead];
         for (int32_t radius = level_.imageSize, attempts = 0; radius > 0;) {
             draw(places, radius, random);
             // Places behind one that isn't a source, or that becomes the best match, are drawn again: up to
             // ten attempts to hit a source are made with the same radius.
-            for (const Place* place = places; radius > 0; ++place) {
+            for (const Place* place = places; place < places + ahead && radius > 0; ++place) {
                 random = place->after;
                 const Match match = {int16_t(place->x), int16_t(place->y)};
                 const bool isSource = level_.pixels[level_.at(match)].isSource;
@@ -259,9 +259,11 @@ private:
         Generator after; // its last two numbers have given x and y
     };
 
-    // Draws a place within the radius, the next within half of it, and so on. All are drawn before the first
-    // is compared, so that their pixels arrive from memory in the meantime. There are always places to draw
-    // from, as the best match lies in the search area.
+    static constexpr int ahead = 4;
+
+    // Draws a place within the radius, the next within half of it, and so on. Several are drawn before the
+    // first is compared, so that their pixels arrive from memory in the meantime. There are always places to
+    // draw from, as the best match lies in the search area.
     void draw(Place* to, int32_t radius, Generator random) const
     {
         const Area& area = level_.search;
@@ -270,7 +272,7 @@ private:
                         end = {area.x1, area.y1, area.x1, area.y1};
         const Pixel* const pixels = level_.pixels.get();
         const int32_t width = level_.width;
-        for (; radius > 0; radius /= 4, to += 2) {
+        for (const Place* const last = to + ahead; to < last; radius /= 4, to += 2) {
             for (int i = 0; i < 2; ++i) {
                 random();
                 random();
