@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <vector>
 
 namespace TARU {
@@ -27,7 +28,9 @@ struct ByteMap {
 // Clients mark pixels in pure green. The fourth channel is ignored.
 inline bool isGreen(const uint8_t* pixel)
 {
-    return pixel[0] == 0 && pixel[1] == 255 && pixel[2] == 0;
+    uint32_t channels; // little-endian
+    std::memcpy(&channels, pixel, sizeof channels);
+    return (channels & 0xFFFFFF) == 0x00FF00;
 }
 
 // Returns the pixels on the outer border of a region, once around. A region consists of pixels that aren't 0
