@@ -272,27 +272,27 @@ private:
                         end = {area.x1, area.y1, area.x1, area.y1};
         const Pixel* const pixels = level_.pixels.get();
         const int32_t width = level_.width;
-        for (const Place* const last = to + ahead; to < last; radius /= 4, to += 2) {
-            for (int i = 0; i < 2; ++i) {
-                random();
-                random();
-                to[i].after = random;
-            }
+        for (int i = 0; i < ahead; ++i) {
+            random();
+            random();
+            to[i].after = random;
+        }
+        for (int i = 0; i < ahead; i += 2, radius /= 4) {
             const int32x4_t away = {radius, radius, radius / 2, radius / 2};
             const int32x4_t first = vmaxq_s32(vsubq_s32(centre, away), from);
             const int32x4_t steps = vsubq_s32(vminq_s32(vaddq_s32(centre, away), end), first);
             const float32x4_t sizes = vcvtq_f32_s32(vaddq_s32(steps, vdupq_n_s32(1)));
-            const uint32x4_t numbers = vcombine_u32(vld1_u32(&to[0].after.z), vld1_u32(&to[1].after.z));
+            const uint32x4_t numbers = vcombine_u32(vld1_u32(&to[i].after.z), vld1_u32(&to[i + 1].after.z));
             const float32x4_t parts = vcvtq_n_f32_u32(numbers, 32); // may round to 1
             const int32x4_t at = vaddq_s32(first, vminq_s32(vcvtq_s32_f32(vmulq_f32(parts, sizes)), steps));
-            vst1_s32(&to[0].x, vget_low_s32(at));
-            vst1_s32(&to[1].x, vget_high_s32(at));
-            for (int i = 0; i < 2; ++i) {
-                const Pixel* const pixel = pixels + to[i].y * width + to[i].x;
-                for (int row = -3; row <= 3; row += 3) {
-                    nmb::fetchLine<-16>(pixel + row * width);
-                    nmb::fetchLine<16>(pixel + row * width);
-                }
+            vst1_s32(&to[i].x, vget_low_s32(at));
+            vst1_s32(&to[i + 1].x, vget_high_s32(at));
+        }
+        for (int i = 0; i < ahead; ++i) {
+            const Pixel* const pixel = pixels + to[i].y * width + to[i].x;
+            for (int row = -3; row <= 3; row += 3) {
+                nmb::fetchLine<-16>(pixel + row * width);
+                nmb::fetchLine<16>(pixel + row * width);
             }
         }
     }
