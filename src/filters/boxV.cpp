@@ -132,80 +132,12 @@ void filterBox(const uint8_t* src, uint32_t width, uint32_t height, uint32_t src
                        std::min<size_t>(x + BoxPanel<size>::most, width));
 }
 
-// Windows of 3 x 3 pixels are added up for each row anew, which takes less time than keeping sums. Even and
-// odd columns lie in vectors of their own, because the windows of two neighbouring pixels share two columns.
-class SmallBoxes {
-public:
-    // "third" is 0 for windows of only two rows, at the upper and lower edge of the image, else 1.
-    SmallBoxes(std::array<const uint8_t*, 3> rows, uint8_t third, uint8_t* to)
-        : rows_(rows), third_(vdup_n_u8(third)), to_(to)
-    {
-    }
-
-    // Filters a row of n pixels, at least 16. The row "below" will be needed next.
-    void filter(size_t n, const uint8_t* below)
-    {
-        const uint16x8_t outside = vdupq_n_u16(0);
-        auto next = rows_;
-        const auto sumsOfNext = [&] {
-            const Sums sums = sumsAt(next, 0);
-            for (const uint8_t*& row : next)
-                movePointer(row, 16);
-            return sums;
-        };
-        Sums here = sumsOfNext();
-        uint16x8_t left = before(outside, here.odd);
-        size_t x = 0;
-        for (; x + 48 <= n; x += 32) {
-            fetchLine<0>(below);
-            movePointer(below, 32);
-            const Sums middle = sumsOfNext(), last = sumsOfNext();
-            write(x, left, here, behind(here.even, middle.even));
-            write(x + 16, before(here.odd, middle.odd), middle, behind(middle.even, last.even));
-            left = before(middle.odd, last.odd);
-            here = last;
-        }
-        fetchLine<0>(below);
-        while (x + 16 < n) {
-            write(x, left, here, sumsAt(rows_, x + 1).odd);
-            x = std::min(x + 16, n - 16); // may overlap these pixels
-            left = sumsAt(rows_, x - 1).even;
-            here = sumsAt(rows_, x);
-        }
-        write(x, left, here, behind(here.even, outside));
-    }
-
-private:
-    // Sums down eight even columns, and down the odd ones behind each of them
-    struct Sums {
-        uint16x8_t even, odd;
-    };
-
-    Sums sumsAt(const std::array<const uint8_t*, 3>& rows, size_t x) const
-    {
-        const uint8x8x2_t a = vld2_u8(rows[0] + x), b = vld2_u8(rows[1] + x), c = vld2_u8(rows[2] + x);
-        const auto sum = [&](int odd) {
-            return vmlal_u8(vaddl_u8(a.val[odd], b.val[odd]), c.val[odd], third_);
-        };
-        return {sum(0), sum(1)};
-    }
-
-    // The columns before the even ones, and those behind the odd ones
-    static uint16x8_t before(uint16x8_t left, uint16x8_t odd) { return vextq_u16(left, odd, 7); }
-    static uint16x8_t behind(uint16x8_t even, uint16x8_t right) { return vextq_u16(even, right, 1); }
-
-    void write(size_t x, uint16x8_t left, Sums here, uint16x8_t right) const
-    {
-        const uint16x8_t pair = vaddq_u16(here.even, here.odd);
-        const uint8x8x2_t means = {{scaled<3>(vaddq_u16(left, pair)), scaled<3>(vaddq_u16(pair, right))}};
-        vst2_u8(to_ + x, means);
-    }
-
-    const std::array<const uint8_t*, 3> rows_;
-    const uint8x8_t third_;
-    uint8_t* const to_;
+// Sums down eight even columns, and down the odd ones behind each of them
+struct ColumnSums {
+    uint16x8_t even, odd;
 };
 
+// Windows of 3 x 3 pixels are added up for each row anew, which takes less time than keeping sums.
 void filterBox3x3(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* result,
                   uint32_t dstStride)
 {
@@ -213,10 +145,52 @@ void filterBox3x3(const uint8_t* source, uint32_t width, uint32_t height, uint32
         return nmbBoxFilter3x3u8C(source, width, height, srcStride, result, dstStride);
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
+    // The columns before the even ones, and those behind the odd ones
+    const auto before = [](uint16x8_t left, uint16x8_t odd) { return vextq_u16(left, odd, 7); };
+    const auto behind = [](uint16x8_t even, uint16x8_t right) { return vextq_u16(even, right, 1); };
     for (size_t y = 0; y < height; ++y) {
         const bool isInside = y && y + 1 < height;
-        SmallBoxes({src.row(y), src.row(y ? y - 1 : 1), src.row(isInside ? y + 1 : y)}, isInside, dst.row(y))
-            .filter(width, src.row(y + 2));
+        const std::array rows = {src.row(y), src.row(y ? y - 1 : 1), src.row(isInside ? y + 1 : y)};
+        const uint8x8_t third = vdup_n_u8(isInside); // windows at the upper and lower edge have only two rows
+        const auto sumsAt = [=](const std::array<const uint8_t*, 3>& rows, size_t x) {
+            const uint8x8x2_t a = vld2_u8(rows[0] + x), b = vld2_u8(rows[1] + x), c = vld2_u8(rows[2] + x);
+            return ColumnSums{vmlal_u8(vaddl_u8(a.val[0], b.val[0]), c.val[0], third),
+                              vmlal_u8(vaddl_u8(a.val[1], b.val[1]), c.val[1], third)};
+        };
+        const auto write = [to = dst.row(y)](size_t x, uint16x8_t left, ColumnSums here, uint16x8_t right) {
+            const uint16x8_t pair = vaddq_u16(here.even, here.odd);
+            const uint8x8x2_t means = {{scaled<3>(vaddq_u16(left, pair)), scaled<3>(vaddq_u16(pair, right))}};
+            vst2_u8(to + x, means);
+        };
+        auto from = rows;
+        const auto next = [&] {
+            const ColumnSums sums = sumsAt(from, 0);
+            for (const uint8_t*& row : from)
+                movePointer(row, 16);
+            return sums;
+        };
+        const uint8_t* below = src.row(y + 2); // will be needed for the next row
+        const uint16x8_t outside = vdupq_n_u16(0);
+        ColumnSums here = next();
+        uint16x8_t left = before(outside, here.odd);
+        size_t x = 0;
+        for (; x + 48 <= width; x += 32) {
+            fetchLine<0>(below);
+            movePointer(below, 32);
+            const ColumnSums middle = next(), last = next();
+            write(x, left, here, behind(here.even, middle.even));
+            write(x + 16, before(here.odd, middle.odd), middle, behind(middle.even, last.even));
+            left = before(middle.odd, last.odd);
+            here = last;
+        }
+        fetchLine<0>(below);
+        while (x + 16 < width) {
+            write(x, left, here, sumsAt(rows, x + 1).odd);
+            x = std::min<size_t>(x + 16, width - 16); // may overlap these pixels
+            left = sumsAt(rows, x - 1).even;
+            here = sumsAt(rows, x);
+        }
+        write(x, left, here, behind(here.even, outside));
     }
 }
 

@@ -9,21 +9,8 @@ using namespace nmb::filters;
 
 namespace {
 
-// Adds up the products for 8 neighbouring results, in floats. Each product is rounded before it is added, as
+// Adds up the products for 4 neighbouring results, in floats. Each product is rounded before it is added, as
 // in the portable variant.
-struct FloatSums {
-    static constexpr size_t size = 8, groups = 2;
-    float32x4_t low = {}, high = {};
-
-    void add(uint8x8_t pixels, float tap)
-    {
-        const uint16x8_t wide = vmovl_u8(pixels);
-        low = vaddq_f32(low, vmulq_n_f32(vcvtq_f32_u32(vmovl_u16(vget_low_u16(wide))), tap));
-        high = vaddq_f32(high, vmulq_n_f32(vcvtq_f32_u32(vmovl_u16(vget_high_u16(wide))), tap));
-    }
-};
-
-// Adds up the products for 4 neighbouring results, from pixels that are floats already.
 struct SumsOfFloats {
     static constexpr size_t size = 4, groups = 4;
     float32x4_t all = {};
@@ -110,16 +97,10 @@ void nmbFilterCorr3x3s8V(const int8_t* kernel, const uint8_t* src, uint32_t srcW
 nmbResult nmbFilterCorrNxNu8f32V(const float* kernel, uint32_t N, const uint8_t* src, uint32_t srcWidth,
                                  uint32_t srcHeight, uint32_t srcStride, float* dst, uint32_t dstStride)
 {
-    constexpr size_t mostTaps = 11;
-    const auto taps = packedTaps(kernel, N);
+    constexpr size_t mostTaps = 31;
     if (N > mostTaps)
-        return correlateInside(
-            [=](size_t n, float* to, auto rows) {
-                weighV<FloatSums>(n, to, rows, N, N, taps, [](const FloatSums& sums) {
-                    return float32x4x2_t{{sums.low, sums.high}};
-                });
-            },
-            N, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+        return nmbFilterCorrNxNu8f32C(kernel, N, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    const auto taps = packedTaps(kernel, N);
 
     // Filters the image in tiles, whose pixels are converted to floats once instead of for each tap.
     constexpr size_t width = 64, height = 16, pitch = width + mostTaps - 1;
