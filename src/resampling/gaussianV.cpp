@@ -224,12 +224,14 @@ void doubleRow(const DoubledRow& row, uint8_t* even, uint8_t* odd)
 
 void nmbScaleDownBy2Gaussian5x5u8V(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
 {
-    halve<InnerBytes, uint8_t>({src, width}, width, height, {dst, width / 2});
+    nmbScaleDownBy2Gaussian5x5u8_v2V(src, width, height, width, dst, width / 2);
 }
 
 void nmbScaleDownBy2Gaussian5x5u8_v2V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t srcStride, uint8_t* dst, uint32_t dstStride)
 {
+    if (srcWidth < 2 * InnerBytes::step + 4)
+        return nmbScaleDownBy2Gaussian5x5u8_v2C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     halve<InnerBytes, uint8_t>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
 }
 

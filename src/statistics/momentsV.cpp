@@ -57,7 +57,7 @@ int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t 
 {
     // Tiles narrower than leastWidth are left to the portable variant. It is faster for few columns, and
     // float sums must be added in its order to round alike. Rows of other narrow tiles are padded with zeros.
-    constexpr uint32_t leastWidth = std::is_same_v<T, float> ? tileSize : 4 * sizeof(T);
+    constexpr uint32_t leastWidth = std::is_same_v<T, float> ? tileSize : 5 * sizeof(T);
     if (width < leastWidth || width > tileSize || height > tileSize)
         return momentsInTile(tile, width, height, stride, moments);
     const Plane image{tile, stride};
