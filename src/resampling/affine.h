@@ -213,19 +213,21 @@ inline void sampleNearest(const Source& src, uint8_t* to, ClippedSpan span)
     const auto run = [&](size_t first, size_t end) {
         uint32_t x = static_cast<uint32_t>(shifted.xAt(first)), y = static_cast<uint32_t>(shifted.yAt(first));
         const uint32_t xStep = static_cast<uint32_t>(span.xStep), yStep = static_cast<uint32_t>(span.yStep);
-        const auto next = [&] {
-            const uint8_t pixel = src.pixels.row(y >> 16)[x >> 16];
+        const Plane pixels = src.pixels; // a copy: a reference would be read again after each store
+        const auto next = [&]() -> uint32_t {
+            const uint8_t* const pixel = pixels.row(y >> 16) + (x >> 16);
             x += xStep;
             y += yStep;
-            return pixel;
+            asm("" : "+r"(x), "+r"(y)); // else compilers would keep more multiples of the steps than fit
+            return *pixel;
         };
-        size_t i = first;
-        for (; i + 4 <= end; i += 4) {
-            const uint8_t four[] = {next(), next(), next(), next()};
-            memcpy(to + i, four, sizeof four);
+        uint8_t *at = to + first, *const last = to + end;
+        for (; last - at >= 4; at += 4) {
+            const uint32_t a = next(), b = next(), c = next(), d = next();
+            at[0] = uint8_t(a), at[1] = uint8_t(b), at[2] = uint8_t(c), at[3] = uint8_t(d);
         }
-        for (; i < end; ++i)
-            to[i] = next();
+        while (at < last)
+            *at++ = static_cast<uint8_t>(next());
     };
     shifted.split(std::min(int64_t(src.width) << 16, limit) - 1,
                   std::min(int64_t(src.height) << 16, limit) - 1, run, single);
