@@ -9,12 +9,6 @@ using namespace nmb::colour;
 
 namespace {
 
-uint8x16_t reversed(uint8x16_t plane)
-{
-    const uint8x16_t halves = vrev64q_u8(plane);
-    return vcombine_u8(vget_high_u8(halves), vget_low_u8(halves));
-}
-
 // ---- YCbCr 4:2:0 in one buffer
 
 // The terms that 8 (Cb, Cr) pairs add to the luma of their pixels, for red, green and blue. Luma plus term
@@ -60,14 +54,14 @@ private:
     {
         return vqshrun_n_s16(vqaddq_s16(luma, term), f.shift);
     }
+
     // Chroma from -128 to 127, times 256
     static int16x8_t centred(uint8x8_t samples)
     {
-        const uint8x8_t signs = vdup_n_u8(f.centre);
-        return vreinterpretq_s16_u16(vshll_n_u8(veor_u8(samples, signs), 8));
+        return vreinterpretq_s16_u16(vshll_n_u8(veor_u8(samples, vdup_n_u8(f.centre)), 8));
     }
 
-    // chroma * weight >> chromaShift
+    // weight * chroma >> chromaShift, for the result of centred()
     template <int weight>
     static int16x8_t part(int16x8_t chroma)
     {
@@ -215,6 +209,10 @@ NMB_JPEG_TO_RGB(nmbColorYCrCbH2V2toRGB888u8V, 2, 2)
 void nmbccbgr14(const uint8_t* srcBlock, uint8_t* dst, uint32_t count)
 {
     const uint8_t* const end = srcBlock + 8 * RGB888::bytes;
+    const auto reversed = [](uint8x16_t bytes) {
+        const uint8x16_t halves = vrev64q_u8(bytes);
+        return vcombine_u8(vget_high_u8(halves), vget_low_u8(halves));
+    };
     const auto load = [=](size_t i) {
         const uint8_t* const from = end - (i + 16) * RGB888::bytes;
         fetchLine<-208>(from), fetchLine<-176>(from);

@@ -164,6 +164,7 @@ static void upsampleBlocks(Samples from, uint8_t* dst, size_t count, const Row*.
         if constexpr (Components == 1) {
             vst2q_u8(to, samples);
         } else {
+            // Joins (Cb, Cr) pairs as 16-bit elements, which may have any address.
             const uint16x8x2_t pairs = {
                 {vreinterpretq_u16_u8(samples.val[0]), vreinterpretq_u16_u8(samples.val[1])}};
             vst2q_u16(reinterpret_cast<uint16_t*>(to), pairs);

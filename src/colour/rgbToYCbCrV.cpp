@@ -79,8 +79,8 @@ private:
         return even;
     }
 
-    // 128 + sum / 256, rounded. The only value beyond a byte is 256, which saturates to 255 as in the
-    // portable variant.
+    // sum / 256, to which chroma() adds 128. The only value beyond a byte, 256, saturates as in the portable
+    // variant.
     static uint8x8_t rounded(uint16x8_t sum)
     {
         return vreinterpret_u8_s8(vqrshrn_n_s16(vreinterpretq_s16_u16(sum), 8));

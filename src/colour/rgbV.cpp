@@ -20,9 +20,8 @@ auto load(const uint8_t* from)
 {
     if constexpr (From::bytes == 2 && To::bytes == 2) {
         const uint8x16x2_t words = vld2q_u8(from);
-        const uint8x16x2_t swapped = {
+        return uint8x16x2_t{
             {vsriq_n_u8(words.val[0], words.val[1], 3), vsliq_n_u8(words.val[1], words.val[0], 3)}};
-        return swapped;
     } else if constexpr (From::bytes == 2) {
         return vld2q_u8(from);
     } else if constexpr (To::bytes == 2) {
