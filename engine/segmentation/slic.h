@@ -84,7 +84,7 @@ int32_t slicEnforceConnectivity(const SlicState& state, int32_t* labels);
 int32_t slicRun(SlicState& state, int32_t compactness, std::unique_ptr<int32_t[]>& labels);
 
 // Calls use(label, sums) for each run of pixels with the same label in row y, from pixel "first" to before
-// "end". "labels" has the labels of that row.
+// "end". "labels" has the labels of that row; those of -1 are skipped.
 template <class Label, class Use>
 void slicSumRuns(const SlicState& state, const Label* labels, int32_t y, int32_t first, int32_t end,
                  Use&& use)
@@ -93,6 +93,9 @@ void slicSumRuns(const SlicState& state, const Label* labels, int32_t y, int32_t
     const float *const l = &state.l[row], *const a = &state.a[row], *const b = &state.b[row];
     for (int32_t x = first, next; x < end; x = next) {
         const Label label = labels[x];
+        next = x + 1;
+        if (label == Label(-1))
+            continue;
         float sumL = 0, sumA = 0, sumB = 0;
         for (const float* const plane : {l, a, b})
             nmb::fetchLine<96>(plane + x);

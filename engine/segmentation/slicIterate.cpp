@@ -125,8 +125,6 @@ private:
 
         void add(uint16_t number, const SlicSums& run)
         {
-            if (number == none)
-                return;
             sums[number].add(run);
             first = std::min<int32_t>(first, number);
             end = std::max<int32_t>(end, number + 1);
@@ -338,6 +336,11 @@ private:
             band.changes.push_back({first, done});
             for (const float* const plane : {state_.l.get(), state_.a.get(), state_.b.get()})
                 nmb::fetchLine<0>(plane + row + first);
+            for (const uint16_t number : {numbers[first], nearest[first]})
+                if (number != none) {
+                    nmb::fetchLine<0>(&band.sums[number]);
+                    nmb::fetchLine<32>(&band.sums[number]);
+                }
         }
         for (const auto [first, end] : band.changes) {
             slicSumRuns(state_, numbers, y, first, end,
