@@ -19,13 +19,24 @@ struct Order {
     static int16x8_t higher(int16x8_t a, int16x8_t b) { return vmaxq_s16(a, b); }
 };
 
+// The height of tiles. A strip reads and writes a few bytes of each row. If a small number of rows adds up to
+// nearly 8 KB, their lines share a place in the first-level cache, which only keeps four of them.
+size_t heightOfTiles(size_t srcStride, size_t dstStride)
+{
+    size_t apart = 1; // the number of rows from one line to the next at the same place
+    const auto isNear = [&](size_t stride) { return (apart * stride + 64) % 8192 < 128; };
+    while (apart < 13 && !isNear(srcStride) && !isNear(dstStride))
+        ++apart;
+    return apart > 1 ? 2 * apart - 2 : 24; // with every row at the same place, no height helps
+}
+
 // Filters an image with windows of 3 x 3 pixels, in vectors of type V.
 template <class V, class T>
 void filterMedian3x3(Plane<const T> source, uint32_t width, uint32_t height, Plane<T> result)
 {
     if (width < 3 || height < 3)
         return;
-    const size_t rows = tileRows(source.stride, result.stride);
+    const size_t rows = heightOfTiles(source.stride, result.stride);
     inTiles<sizeof(V) / sizeof(T)>(width - 2, rows, 1, height - 1, [=](auto columns, size_t y, size_t end) {
         const auto across = [&](size_t y) {
             const T* const row = source.row(y);
