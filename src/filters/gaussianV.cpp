@@ -182,26 +182,29 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
                      BinomialRow<Taps - 1, Sums>(), store, storeFirst, storeLast);
         };
         std::array<const T*, Taps> rows;
+        if (distance == reach) {
+            for (size_t i = 0; i < Taps; ++i)
+                rows[i] = src.row(y + i - reach);
+            filter(
+                rows, [](auto... pixels) { return sumDown(pixels...); },
+                [](auto sums) { return divided<Taps>(sums); });
+            continue;
+        }
         std::array<uint32_t, Taps> weights = binomial<Taps>();
         for (size_t i = 0; i < Taps; ++i) {
             const bool isInside = y + i - reach < height;
             rows[i] = src.row(isInside ? y + i - reach : y);
             weights[i] *= isInside;
         }
-        if (distance == reach)
-            filter(
-                rows, [](auto... pixels) { return sumDown(pixels...); },
-                [](auto sums) { return divided<Taps>(sums); });
-        else
-            filter(
-                rows,
-                [=](auto... pixels) {
-                    decltype(sumDown(pixels...)) sums = {};
-                    size_t i = 0;
-                    ((sums = added(sums, pixels, weights[i++])), ...);
-                    return sums;
-                },
-                [=](auto sums) { return divided<Taps>(sums, distance); });
+        filter(
+            rows,
+            [=](auto... pixels) {
+                decltype(sumDown(pixels...)) sums = {};
+                size_t i = 0;
+                ((sums = added(sums, pixels, weights[i++])), ...);
+                return sums;
+            },
+            [=](auto sums) { return divided<Taps>(sums, distance); });
     }
 }
 
