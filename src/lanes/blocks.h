@@ -168,20 +168,6 @@ inline void copyFew(T* to, const T* from, size_t n)
     copyFew(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(from), n * sizeof(T));
 }
 
-// Divides the n / Size whole blocks of a row into runs of 4, 2 and 1 blocks and calls move(length) for each
-// run; "length" is a std::integral_constant. Within a run, all blocks can be loaded before the first is
-// stored, so that a processor that runs instructions in order needn't wait.
-template <size_t Size, class Move>
-inline void inRuns(size_t n, Move&& move)
-{
-    for (size_t fours = n / (4 * Size); fours; --fours)
-        move(std::integral_constant<size_t, 4>());
-    if (n & 2 * Size)
-        move(std::integral_constant<size_t, 2>());
-    if (n & Size)
-        move(std::integral_constant<size_t, 1>());
-}
-
 // Copies n bytes between rows that don't overlap. On ARM this is faster than memcpy for short rows, and no
 // slower for long ones.
 inline void copyRow(uint8_t* to, const uint8_t* from, size_t n)
@@ -189,15 +175,21 @@ inline void copyRow(uint8_t* to, const uint8_t* from, size_t n)
 #ifdef __ARM_NEON
     if (n < 16)
         return n ? copyFew(to, from, n) : void();
-    inRuns<16>(n, [&]<size_t Count>(std::integral_constant<size_t, Count>) {
-        if constexpr (Count == 4)
-            fetchAhead<16 * Count>(from);
-        memcpy(to, from, 16 * Count);
-        to += 16 * Count;
-        from += 16 * Count;
+    const auto copy = [&]<size_t Bytes>(std::integral_constant<size_t, Bytes>) {
+        memcpy(to, from, Bytes);
+        to += Bytes;
+        from += Bytes;
         // Hides the addresses from compilers, which would recognise a copying loop and call memcpy.
         asm("" : "+r"(to), "+r"(from));
-    });
+    };
+    for (size_t i = n / 64; i; --i) {
+        fetchAhead<64>(from);
+        copy(std::integral_constant<size_t, 64>());
+    }
+    if (n & 32)
+        copy(std::integral_constant<size_t, 32>());
+    if (n & 16)
+        copy(std::integral_constant<size_t, 16>());
     if (const size_t rest = n % 16)
         memcpy(to + rest - 16, from + rest - 16, 16);
 #else

@@ -109,15 +109,6 @@ void inColumns(size_t n, Work&& work)
     work(Columns<Size>{n - Size});
 }
 
-// The height of tiles for windows of three rows: 24 rows, or fewer if a stride is a multiple of a large power
-// of two. The rows of a strip then share a small part of the first-level cache (32 KB), and many rows would
-// displace each other.
-inline size_t tileRows(size_t srcStride, size_t dstStride)
-{
-    const auto fitting = [](size_t stride) { return stride ? 16384 / (stride & -stride) : 24; };
-    return std::clamp<size_t>(std::min(fitting(srcStride), fitting(dstStride)), 4, 24);
-}
-
 // Splits the rows from "begin" up to, but without, "end" into tiles of at most "height" rows, and calls
 // work(from, to) for each. Used with strips: what one strip loads of a tile is still in the cache for the
 // next strip.

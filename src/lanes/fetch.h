@@ -21,11 +21,14 @@ template <int Ahead, class T>
 }
 
 // For loops that read "Bytes" bytes from here in each step and go on behind them: requests what they will
-// read when memory has answered, 192 bytes later. Lines of the cache have 32 bytes or more.
+// read when memory has answered, 192 bytes later. Lines of the cache have 32 bytes or more. Desktops follow
+// many rows by themselves, where requests would only cost time.
 template <size_t Bytes, int Ahead = 192, class T>
-[[gnu::always_inline]] inline void fetchAhead(const T* from)
+[[gnu::always_inline]] inline void fetchAhead([[maybe_unused]] const T* from)
 {
+#ifdef __arm__
     fetchLine<Ahead>(from);
+#endif
     if constexpr (Bytes > 32)
         fetchAhead<Bytes - 32, Ahead + 32>(from);
 }

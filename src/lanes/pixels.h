@@ -13,14 +13,6 @@ struct Planes {
     uint8x16_t red, green, blue, alpha;
 };
 
-// Calls half(red, green, blue) for the first and the last 8 pixels, and joins the results.
-template <class Half>
-inline uint8x16_t inHalves(const Planes& planes, Half&& half)
-{
-    return vcombine_u8(half(vget_low_u8(planes.red), vget_low_u8(planes.green), vget_low_u8(planes.blue)),
-                       half(vget_high_u8(planes.red), vget_high_u8(planes.green), vget_high_u8(planes.blue)));
-}
-
 // unpackWords() and packWords() convert between the components of 16 pixels and RGB565, given as the pixels'
 // low and high bytes. "red" is the component in the lowest bits.
 inline Planes unpackWords(const uint8x16x2_t& words)
