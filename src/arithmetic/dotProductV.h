@@ -113,7 +113,7 @@ dots(const T* a, std::array<const T*, Count> b, size_t n)
     while (n >= 32) {
         if constexpr (IsLong && Count > 1)
             for (const T* other : b)
-                fetchLine<192>(other);
+                fetchAhead<32>(other);
         next(), next();
     }
     if (n >= 16)

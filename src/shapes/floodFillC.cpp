@@ -44,9 +44,9 @@ struct Row {
     }
     void fetch(uint32_t x) const
     {
-        fetchLine<192>(dst + x);
+        fetchAhead<1>(dst + x);
         if (!IsCopy)
-            fetchLine<192>(src + x);
+            fetchAhead<1>(src + x);
     }
     bool isFilled(uint32_t x) const { return src[x] == seedValue && closed(x); }
 
