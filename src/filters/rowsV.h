@@ -106,9 +106,7 @@ constexpr size_t blockSize = sizeof(T) == 1 ? 16 : 8;
 // the one that will be needed next.
 //
 //     down(pixels...)        adds up columns, from their pixels in each of the rows
-//     sums.next(columns)     takes the sums of the next block of columns, and returns those of the windows
-//     that end
-//                            with each of them
+//     sums.next(columns)     takes sums of a block of columns, returns those of the windows that end there
 //     store(x, windows)      stores the pixels for a block of windows; the first one ends with column x
 //     storeFirst(windows)    does the same for the first block, of which some windows begin before the row
 //     storeLast(x, windows)  does the same for the last windows, up to the one that ends with column end - 1
