@@ -69,7 +69,7 @@ private:
     std::function<void(Task&&)> callback_;
     std::thread thread_;
     bool stop_ = false;
-    std::mutex taskMutex_; // guards submitted, estimate, stop and captured
+    std::mutex taskMutex_; // guards submitted_, estimate_, stop_ and captured_
     std::condition_variable taskCondition_;
     std::atomic<uint64_t> eta_ = 0;
     Task submitted_;
@@ -78,8 +78,7 @@ private:
     std::atomic<State> state_ = ended; // `ready` from the end of init to the end of uninit
     std::function<void()> init_;
     std::function<void()> uninit_;
-    std::exception_ptr
-        captured_; // the exception that ended the thread, until a call of the owner rethrows it
+    std::exception_ptr captured_; // ended the thread; kept until a call of the owner rethrows it
 };
 
 template <class Task>

@@ -116,7 +116,7 @@ private:
 
     const IrcRing& ring_;
     const int32_t y_;
-    // The means are taken over the ring's pixels from index "first" to before "end": over all, or over those
+    // The means are taken over the ring's pixels from index first_ to before end_: over all, or over those
     // in rows near y. The ring is sorted by y.
     size_t first_ = 0, end_;
     std::vector<int32_t> steps_; // where column 0 of row y has its weight for each of these pixels

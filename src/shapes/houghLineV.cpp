@@ -16,9 +16,9 @@ void houghCPUAccumInAreaV(const uint8_t* src, uint32_t srcStride, uint16_t* accu
                           const float* sinTab)
 {
     constexpr int32_t angles = 64;
-    if (numAngles != angles)
-        return houghCPUAccumInAreaC(src, srcStride, accum, x0, y0, w, h, numAngles, numDists, cosTab, sinTab);
     const size_t pitch = size_t(numDists) + 2;
+    if (numAngles != angles || (angles + 2) * pitch > UINT16_MAX) // the numbers of cells have 16 bits
+        return houghCPUAccumInAreaC(src, srcStride, accum, x0, y0, w, h, numAngles, numDists, cosTab, sinTab);
     uint16_t rows[angles], cells[angles]; // where each angle's row begins, and the cells that get a vote
     for (int32_t k = 0; k < angles; ++k)
         rows[k] = uint16_t(size_t(k + (k < angles / 2 ? 1 : 2)) * pitch + 1);

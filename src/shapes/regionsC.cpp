@@ -242,8 +242,9 @@ private:
             for (uint32_t x = 1; x + 1 < width_; ++x)
                 marks[x] = (row[x] != row[x - 1]) | (row[x] != row[x + 1]) | (row[x] != above[x]) |
                            (row[x] != below[x]);
-            for (uint32_t x = 1; farthest < threshold_ && x + 1 < width_; ++x)
-                isNear_[row[x]] = 1;
+            if (farthest < threshold_) // then even regions without a neighbour count as near
+                for (uint32_t x = 1; x + 1 < width_; ++x)
+                    isNear_[row[x]] = 1;
             const auto visit = [=, this](size_t i) {
                 const size_t x = i + 1;
                 const uint32_t own = row[x];

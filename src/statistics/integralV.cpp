@@ -130,9 +130,9 @@ constexpr auto addBytes = addValues<16, bytes>(
     [](auto block, const uint8_t* from) {
         if constexpr (block == 16 && bytes == 1)
             return vld1q_u8(from);
-        else if constexpr (block == 16) {
+        else if constexpr (block == 16)
             return vld2q_u8(from).val[first];
-        } else if constexpr (bytes == 1)
+        else if constexpr (bytes == 1)
             return vmovl_u8(load<8>(from));
         else
             return vmovl_u8(vld2_u8(from).val[first]);

@@ -77,12 +77,14 @@ TEST_P(Hough, BothVariantsVoteAlike)
         std::vector<uint8_t> image(40 * 32);
         for (uint8_t& pixel : image)
             pixel = random() % 3;
-        std::vector<uint16_t> portable(67 * 48), chosen(67 * 48);
-        houghCPUAccumInAreaC(image.data(), 40, portable.data(), 8, 1, width, 31, 64, 46, angles.cosines,
-                             angles.sines);
-        houghCPUAccumInArea_(image.data(), 40, chosen.data(), 8, 1, width, 31, 64, 46, angles.cosines,
-                             angles.sines);
-        EXPECT_EQ(chosen, portable);
+        for (const int32_t distances : {46, 2000}) { // 2000 give more cells than 16 bits can number
+            std::vector<uint16_t> portable(67 * size_t(distances + 2)), chosen(portable);
+            houghCPUAccumInAreaC(image.data(), 40, portable.data(), 8, 1, width, 31, 64, distances,
+                                 angles.cosines, angles.sines);
+            houghCPUAccumInArea_(image.data(), 40, chosen.data(), 8, 1, width, 31, 64, distances,
+                                 angles.cosines, angles.sines);
+            EXPECT_EQ(chosen, portable) << width << " columns, " << distances << " distances";
+        }
     }
 }
 
