@@ -24,33 +24,34 @@ inline void setQ11(Q11Axis axis, uint32_t i, float position)
 }
 
 // setAxis(axis, position) sets the source pixels and weights for each pixel i of the result, whose centre
-// lies at position(i) in the source: by setQ11(), or alike in vectors.
+// lies at position(i) in the source: by setQ11(), or alike in vectors. bilinearByTwo() scales by some exact
+// ratios faster, or returns false.
 template <class T>
-concept Q11Lines = LineMethod<T> && requires(Q11Axis axis, float (*position)(uint32_t))
+concept Q11Lines = LineMethod<T> && requires(Q11Axis axis, float (*position)(uint32_t), Scaling image)
 {
     T::setAxis(axis, position);
+    bool(T::bilinearByTwo(image));
 };
 
-// Scales an image. Method may have a function byTwo() that scales by some exact ratios faster, or returns
-// false. Results depend on the precision of the positions: double for rows, single for columns.
+// Returns false if there is no memory. Results depend on the precision of the positions: double for rows,
+// single for columns.
 template <Q11Lines Method>
-bool scaleBilinear(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                   uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
+bool scaleBilinear(const Scaling image)
 {
-    const Interpolation<Method> image(srcWidth, srcHeight, dstWidth, dstHeight);
-    if (!image)
+    const Interpolation<Method> scaled(image);
+    if (!scaled)
         return false;
-    if constexpr (requires { Method::byTwo; })
-        if (Method::byTwo({src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, dstWidth, dstHeight))
-            return true;
+    if (Method::bilinearByTwo(image))
+        return true;
     const auto ratio = [](uint32_t from, uint32_t to) {
         return 1 / (static_cast<float>(to) / static_cast<float>(from));
     };
-    const float across = ratio(srcWidth, dstWidth), down = ratio(srcHeight, dstHeight);
-    Method::setAxis(image.columns,
+    const float across = ratio(image.srcWidth, image.dstWidth),
+                down = ratio(image.srcHeight, image.dstHeight);
+    Method::setAxis(scaled.columns,
                     [=](uint32_t x) { return across * (static_cast<float>(x) + 0.5f) - 0.5f; });
-    Method::setAxis(image.rows, [=](uint32_t y) { return static_cast<float>(down * (y + 0.5) - 0.5); });
-    image.run({src, srcStride}, {dst, dstStride});
+    Method::setAxis(scaled.rows, [=](uint32_t y) { return static_cast<float>(down * (y + 0.5) - 0.5); });
+    scaled.run();
     return true;
 }
 

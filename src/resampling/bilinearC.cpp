@@ -14,6 +14,8 @@ struct Q11Method {
     Q11Method(const Q11Axis&, uint32_t, Table*) {}
     static uint32_t tables(uint32_t) { return 0; }
 
+    static bool bilinearByTwo(const Scaling&) { return false; }
+
     template <class Position>
     static void setAxis(const Q11Axis& axis, Position&& position)
     {
@@ -42,6 +44,7 @@ struct Q11Method {
 void nmbScaleDownBLu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                        uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
 {
-    if (!scaleBilinear<Q11Method>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride))
+    if (!scaleBilinear<Q11Method>(
+            {{src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, dstWidth, dstHeight}))
         logAssertion("src/cpu/nimbroScaleC", 1824, "buffer");
 }

@@ -1,9 +1,9 @@
 #include "core/assertion.h"
 #include "lanes/numbers.h"
 #include "resampling/bilinear.h"
-#include "resampling/byTwo.h"
 #include "resampling/functions.h"
 #include "resampling/lines.h"
+#include "resampling/whole.h"
 
 using namespace nmb::resampling;
 
@@ -105,7 +105,7 @@ void setEight(const Q11Axis& axis, uint32_t i, const float (&positions)[8])
 struct Q11Method : VectorLines<Q11Numbers> {
     using VectorLines::VectorLines;
 
-    static constexpr auto byTwo = scaleBilinearByTwo;
+    static constexpr auto bilinearByTwo = nmb::resampling::bilinearByTwo;
 
     template <class Position>
     static void setAxis(const Q11Axis& axis, Position&& position)
@@ -129,6 +129,7 @@ void nmbScaleDownBLu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
 {
     if (dstWidth < 8)
         return nmbScaleDownBLu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
-    if (!scaleBilinear<Q11Method>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride))
+    if (!scaleBilinear<Q11Method>(
+            {{src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, dstWidth, dstHeight}))
         logAssertion("src/lanex/nimbroScaleV", 4155, "buffer");
 }

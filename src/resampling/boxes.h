@@ -1,8 +1,8 @@
 // Reductions by any ratio to the means of boxes of whole pixels
 #pragma once
 
-#include "core/rows.h"
 #include "resampling/exported.h"
+#include "resampling/scaling.h"
 
 #include <algorithm>
 
@@ -53,21 +53,20 @@ inline void setLengths(Runs runs, uint8_t* lengths, size_t n)
 // Calls average(from, rows, to) for each row "to" of the result, whose boxes consist of "rows" source rows,
 // the first of them at "from". average() must write their means.
 template <class Average>
-void eachRowOfBoxes(Plane<const uint8_t> src, uint32_t srcHeight, Plane<uint8_t> dst, uint32_t dstHeight,
-                    Average&& average)
+void eachRowOfBoxes(const Scaling& image, Average&& average)
 {
-    Runs runs(srcHeight, dstHeight);
+    Runs runs(image.srcHeight, image.dstHeight);
     size_t row = 0;
-    for (size_t y = 0; y < dstHeight; ++y) {
+    for (size_t y = 0; y < image.dstHeight; ++y) {
         const uint32_t rows = runs.next();
-        average(src.row(row), rows, dst.row(y));
+        average(image.src.row(row), rows, image.dst.row(y));
         row += rows;
     }
 }
 
-// Reduces an image of pairs of bytes (interleaved chroma) in vectors. counts[x] is the number of columns in
-// box x. Returns false, and does nothing, if there is no vector code for these sizes.
-bool reduceBoxesOfPairs(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight,
-                        const uint8_t* counts, Plane<uint8_t> dst, uint32_t width, uint32_t height);
+// Reduces an image of pairs of bytes (interleaved chroma) in vectors. Widths are in pairs, and counts[x] is
+// the number of columns in box x. Returns false, and does nothing, if there is no vector code for these
+// sizes.
+bool reduceBoxesOfPairs(const Scaling& image, const uint8_t* counts);
 
 } // namespace nmb::resampling

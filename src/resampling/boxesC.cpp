@@ -41,7 +41,7 @@ void ScaleDownMNu8CoreC(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
         }
         divideBoxes(columnSums, columnCounts, rows, to, dstWidth);
     };
-    eachRowOfBoxes({src, srcStride}, srcHeight, {dst, dstStride}, dstHeight, average);
+    eachRowOfBoxes({{src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, dstWidth, dstHeight}, average);
 }
 
 // ---- Interleaved chroma
@@ -140,7 +140,7 @@ void nmbScaleDownMNInterleaveu8C(const uint8_t* src, uint32_t srcWidth, uint32_t
         return;
     const auto [sums, reduced, widths] = memory.parts();
     setLengths({srcWidth, dstWidth}, widths, dstWidth);
-    if (reduceBoxesOfPairs(from, srcWidth, srcHeight, widths, to, dstWidth, dstHeight))
+    if (reduceBoxesOfPairs({from, srcWidth, srcHeight, to, dstWidth, dstHeight}, widths))
         return;
     const auto reduce = [=, widths = widths](const uint8_t* row, uint8_t* pairs) {
         const uint8_t* next = widths;

@@ -2,10 +2,10 @@
 #include "lanes/blocks.h"
 #include "lanes/neon.h"
 #include "resampling/boxes.h"
+#include "resampling/columnSums.h"
 #include "resampling/exported.h"
 #include "resampling/functions.h"
-#include "resampling/whole.h"
-#include "resampling/windows.h"
+#include "resampling/lookUps.h"
 
 #include <algorithm>
 #include <bit>
@@ -14,7 +14,7 @@ using namespace nmb::resampling;
 
 namespace {
 
-// The first pixels of eight neighbouring boxes of a row, as indices into the Stretch (windows.h) that starts
+// The first pixels of eight neighbouring boxes of a row, as indices into the Stretch (lookUps.h) that starts
 // at source column "begin", and a mask of the boxes that have one column more than the others
 struct BoxWindow {
     uint32_t x, begin; // the first columns in the result and in the source
@@ -182,27 +182,27 @@ template <template <uint32_t> class Boxes>
 class EightBoxes {
 public:
     // False if there are too few or too many boxes, or if they are too large
-    static bool serves(uint32_t srcWidth, uint32_t srcHeight, uint32_t width, uint32_t height)
+    static bool serves(const Scaling& image)
     {
-        if (width < 8 || width > 8 * mostWindows)
+        if (image.dstWidth < 8 || image.dstWidth > 8 * mostWindows)
             return false;
-        const uint32_t columns = columnsOf(srcWidth, width);
-        return columns <= 3 && srcWidth >= lengthFor(columns) &&
-               srcHeight <= uint64_t(height) * Boxes<1>::mostRows(columns);
+        const uint32_t columns = columnsOf(image);
+        return columns <= 3 && image.srcWidth >= lengthFor(columns) &&
+               image.srcHeight <= uint64_t(image.dstHeight) * Boxes<1>::mostRows(columns);
     }
 
     // For sizes that serves() accepts. counts[x] is the number of columns in box x.
-    EightBoxes(const uint8_t* counts, uint32_t srcWidth, uint32_t width)
-        : columns_(columnsOf(srcWidth, width)), count_(LookUps::count(width))
+    EightBoxes(const Scaling& image, const uint8_t* counts)
+        : image_(image), columns_(columnsOf(image)), count_(LookUps::count(image.dstWidth))
     {
         const uint32_t length = lengthFor(columns_);
         uint32_t x = 0, column = 0;
         uint8x8_t most = vdup_n_u8(0);
         for (uint32_t i = 0; i < count_; ++i) {
             BoxWindow& window = windows_[i];
-            for (window.x = LookUps::first(width, i); x < window.x; ++x)
+            for (window.x = LookUps::first(image.dstWidth, i); x < window.x; ++x)
                 column += counts[x];
-            window.begin = std::min(column, srcWidth - length);
+            window.begin = std::min(column, image.srcWidth - length);
             const uint8x8_t zero = vdup_n_u8(0), widths = vld1_u8(counts + x),
                             isWide = vsub_u8(widths, vdup_n_u8(static_cast<uint8_t>(columns_)));
             // Adds up the widths: each box ends where the next one begins, as an index into the Stretch.
@@ -224,31 +224,30 @@ public:
     // False if "counts" differ by more than one: other libraries may call ScaleDownMNu8Core with any.
     explicit operator bool() const { return fits_; }
 
-    void reduce(Plane<const uint8_t> src, uint32_t srcHeight, Plane<uint8_t> dst, uint32_t height) const
+    void reduce() const
     {
         if (columns_ == 1)
-            reduceBy<1>(src, srcHeight, dst, height);
+            reduceBy<1>();
         else if (columns_ == 2)
-            reduceBy<2>(src, srcHeight, dst, height);
+            reduceBy<2>();
         else
-            reduceBy<3>(src, srcHeight, dst, height);
+            reduceBy<3>();
     }
 
 private:
     static constexpr uint32_t mostWindows = 512;
 
     // Each box has this many columns, or one more.
-    static uint32_t columnsOf(uint32_t srcWidth, uint32_t width)
+    static uint32_t columnsOf(const Scaling& image)
     {
-        return std::max((srcWidth - 1) / width, 1u);
+        return std::max((image.srcWidth - 1) / image.dstWidth, 1u);
     }
 
     template <uint32_t Columns>
-    void reduceBy(Plane<const uint8_t> src, uint32_t srcHeight, Plane<uint8_t> dst, uint32_t height) const
+    void reduceBy() const
     {
-        using Eight = Boxes<Columns>;
-        eachRowOfBoxes(src, srcHeight, dst, height, [&](const uint8_t* from, uint32_t rows, uint8_t* to) {
-            average<Eight>(from, src.stride, rows, to);
+        eachRowOfBoxes(image_, [this](const uint8_t* from, uint32_t rows, uint8_t* to) {
+            average<Boxes<Columns>>(from, image_.src.stride, rows, to);
         });
     }
 
@@ -272,6 +271,7 @@ private:
             write(Eight(from, window[0]), Eight(from, window[1]));
     }
 
+    const Scaling image_;
     const uint32_t columns_, count_; // count_ is the number of windows.
     bool fits_;
     BoxWindow windows_[mostWindows];
@@ -286,23 +286,20 @@ void ScaleDownMNu8CoreV(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
     if (srcWidth < 16)
         return ScaleDownMNu8CoreC(src, srcWidth, srcHeight, srcStride, columnSums, dst, dstWidth, dstHeight,
                                   dstStride, columnCounts, lastCount);
-    const Plane from{src, srcStride};
-    const Plane to{dst, dstStride};
-    if (EightBoxes<ByteBoxes>::serves(srcWidth, srcHeight, dstWidth, dstHeight))
-        if (const EightBoxes<ByteBoxes> boxes(columnCounts, srcWidth, dstWidth); boxes)
-            return boxes.reduce(from, srcHeight, to, dstHeight);
-    eachRowOfBoxes(from, srcHeight, to, dstHeight, [=](const uint8_t* row, uint32_t rows, uint8_t* to) {
+    const Scaling image{{src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, dstWidth, dstHeight};
+    if (EightBoxes<ByteBoxes>::serves(image))
+        if (const EightBoxes<ByteBoxes> boxes(image, columnCounts); boxes)
+            return boxes.reduce();
+    eachRowOfBoxes(image, [=](const uint8_t* row, uint32_t rows, uint8_t* to) {
         storeColumnSums(row, srcStride, rows, columnSums, srcWidth);
         divideBoxes(columnSums, columnCounts, rows, to, dstWidth);
     });
 }
 
-bool nmb::resampling::reduceBoxesOfPairs(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight,
-                                         const uint8_t* counts, Plane<uint8_t> dst, uint32_t width,
-                                         uint32_t height)
+bool nmb::resampling::reduceBoxesOfPairs(const Scaling& image, const uint8_t* counts)
 {
-    const bool isServed = EightBoxes<PairBoxes>::serves(srcWidth, srcHeight, width, height);
+    const bool isServed = EightBoxes<PairBoxes>::serves(image);
     if (isServed)
-        EightBoxes<PairBoxes>(counts, srcWidth, width).reduce(src, srcHeight, dst, height);
+        EightBoxes<PairBoxes>(image, counts).reduce();
     return isServed;
 }

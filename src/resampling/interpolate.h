@@ -1,8 +1,8 @@
 // Scales images to any size by interpolation between two columns and two rows of the source.
 #pragma once
 
-#include "core/rows.h"
 #include "core/scratch.h"
+#include "resampling/scaling.h"
 
 #include <algorithm>
 #include <concepts>
@@ -51,8 +51,9 @@ public:
     using Weight = typename Method::Weight;
     using Line = typename Method::Line;
 
-    Interpolation(uint32_t srcWidth, uint32_t srcHeight, uint32_t dstWidth, uint32_t dstHeight)
-        : memory_({lengthOf(dstWidth), lengthOf(dstHeight), 2 * lengthOf(dstWidth), Method::tables(dstWidth)})
+    explicit Interpolation(const Scaling& image)
+        : image_(image), memory_({lengthOf(image.dstWidth), lengthOf(image.dstHeight),
+                                  2 * lengthOf(image.dstWidth), Method::tables(image.dstWidth)})
     {
         if (!memory_)
             return;
@@ -61,17 +62,19 @@ public:
             Weight* const near = reinterpret_cast<Weight*>(at + lengthOf(dst));
             return Axis<Weight>{at, near, near + lengthOf(dst), dst, src - 1, src > 1};
         };
-        columns = axis(std::get<0>(memory_.parts()), srcWidth, dstWidth);
-        rows = axis(std::get<1>(memory_.parts()), srcHeight, dstHeight);
+        columns = axis(std::get<0>(memory_.parts()), image.srcWidth, image.dstWidth);
+        rows = axis(std::get<1>(memory_.parts()), image.srcHeight, image.dstHeight);
     }
 
     explicit operator bool() const { return bool(memory_); }
 
     // Interpolates each source row only once: neighbouring rows of the result share its line.
-    void run(Plane<const uint8_t> src, Plane<uint8_t> dst) const
+    void run() const
     {
         // Local copies: the compiler needn't read them again after each store.
         const Axis<Weight> columns = this->columns, rows = this->rows;
+        const Plane src = image_.src;
+        const Plane dst = image_.dst;
         Line* const lines = std::get<2>(memory_.parts());
         const Method method(columns, columns.last + 1, std::get<3>(memory_.parts()));
         struct {
@@ -102,6 +105,7 @@ private:
         Weight near, far;
     };
 
+    const Scaling image_;
     const ScratchParts<Pixel, Pixel, Line, typename Method::Table> memory_;
 };
 

@@ -3,8 +3,8 @@
 
 #include "lanes/blocks.h"
 #include "resampling/interpolate.h"
+#include "resampling/lookUps.h"
 #include "resampling/pairs.h"
-#include "resampling/windows.h"
 
 #include <algorithm>
 #include <concepts>

@@ -1,8 +1,8 @@
 #include "lanes/blocks.h"
 #include "lanes/lanes.h"
 #include "resampling/functions.h"
+#include "resampling/lookUps.h"
 #include "resampling/polyphase.h"
-#include "resampling/windows.h"
 
 #include <array>
 

@@ -100,8 +100,8 @@ int32_t nmbScaleDownBy4u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHe
 {
     if (srcWidth % 4 || srcHeight % 4)
         return 1;
-    if (!reduceWhole<4, FlooredMeans>({src, srcStride}, std::integral_constant<uint32_t, 4>(),
-                                      {dst, dstStride}, srcWidth / 4, srcHeight / 4))
+    if (!averageBlocks<4, FlooredMeans>({src, srcStride}, std::integral_constant<uint32_t, 4>(),
+                                        {dst, dstStride}, srcWidth / 4, srcHeight / 4))
         reduceSquares<4>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
     return 0;
 }
@@ -136,10 +136,9 @@ void nmbScaleDownu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, 
 {
     if (dstWidth > srcWidth || !dstHeight)
         return;
-    const uint32_t across = srcWidth / dstWidth, down = srcHeight / dstHeight;
-    if (across == 2 && down == 2)
-        nmbScaleDownBy2u8V(src, 2 * dstWidth, 2 * dstHeight, srcStride, dst, dstStride);
-    else if (!reduceWhole<FlooredMeans>({src, srcStride}, across, down, {dst, dstStride}, dstWidth,
-                                        dstHeight))
+    const Scaling image{{src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, dstWidth, dstHeight};
+    if (image.reducesBy(2))
+        nmbScaleDownBy2u8V(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    else if (!averageBlocks<FlooredMeans>(image))
         nmbScaleDownu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
 }

@@ -5,12 +5,12 @@ using namespace nmb::resampling;
 
 namespace {
 
-struct FloatMethod {
+struct FloatLines {
     using Weight = float;
     using Line = float;
     using Table = uint8_t;
 
-    FloatMethod(const Axis<float>&, uint32_t, Table*) {}
+    FloatLines(const Axis<float>&, uint32_t, Table*) {}
     static uint32_t tables(uint32_t) { return 0; }
 
     void along(const Axis<float>& columns, const uint8_t* row, float* line) const
@@ -27,17 +27,15 @@ struct FloatMethod {
         for (size_t x = 0; x < n; ++x)
             to[x] = toInteger<uint8_t>(nearWeight * near[x] + farWeight * far[x] + 0.5f);
     }
+};
 
-    using SpanTable = uint8_t;
-    static uint32_t spanTables(uint32_t) { return 0; }
-
-    struct Columns : SpanColumns {
-        Columns(const SpanColumns& columns, uint32_t, SpanTable*) : SpanColumns(columns) {}
-    };
-
+struct PortableLoops {
+    using Lines = FloatLines;
     static constexpr auto setCentres = nmb::resampling::setCentres;
     static constexpr auto nearest = scaleNearest;
     static constexpr auto whole = scaleWhole;
+    static constexpr auto averageAreas = nmb::resampling::averageAreas<SpanColumns>;
+    static bool bilinearByTwo(const Scaling&) { return false; }
 };
 
 } // namespace
@@ -46,6 +44,6 @@ nmbResult nmbScaleu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                       uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
                       nmbInterpolationType interpolation)
 {
-    return scale<FloatMethod>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride,
-                              interpolation);
+    return scale<PortableLoops>(
+        {{src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, dstWidth, dstHeight}, interpolation);
 }

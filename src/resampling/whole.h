@@ -1,45 +1,38 @@
-// Means of blocks of pixels, in vectors
+// Scaling by whole ratios, in vectors: all pixels of the result are made alike, so no tables are needed.
 #pragma once
 
-#include "core/rows.h"
-#include "lanes/blocks.h"
-#include "lanes/neon.h"
+#include "resampling/columnSums.h"
+#include "resampling/scaling.h"
 
 #include <algorithm>
 #include <type_traits>
 
 namespace nmb::resampling {
 
-constexpr size_t mostRows = UINT16_MAX / 255; // a column's sum over more rows may not fit 16 bits
+// All functions here return false, with nothing written, for sizes that they don't serve, among them rows
+// that are too short for vectors.
+
+// Halves both axes: the means of 2 x 2 pixels, with halves rounded up.
+bool halve(Scaling image);
+
+// Doubles both axes by repeating each pixel.
+bool repeatTwice(Scaling image);
+
+// Scales to the nearest pixels: doubles as repeatTwice() does, or takes the pixel under the centre of each
+// pixel of the result for half and for a quarter of the size.
+bool nearestByTwo(Scaling image);
+
+// Halves as halve() does, doubles by interpolation between the centres of the source pixels, or scales to a
+// quarter: the means of the middle 2 x 2 of 4 x 4 pixels.
+bool bilinearByTwo(Scaling image);
+
+// ---- Means of blocks
 
 // Loops that read "rows" rows side by side request the same columns of the rows below these, so many bytes
 // further on: else nobody would request where those rows start. Only where both fit the first-level cache.
 constexpr size_t rowsAhead(size_t stride, size_t rows)
 {
     return stride * rows < 12288 ? stride * rows : 0;
-}
-
-// The sums of 16 neighbouring columns over up to mostRows rows
-inline uint16x8x2_t sumColumns(const uint8_t* from, size_t stride, size_t rows)
-{
-    uint16x8x2_t sums = {{vdupq_n_u16(0), vdupq_n_u16(0)}};
-    for (size_t i = 0; i < rows; ++i, from += stride) {
-        fetchAhead<16>(from);
-        const uint8x16_t bytes = vld1q_u8(from);
-        sums.val[0] = vaddw_u8(sums.val[0], vget_low_u8(bytes));
-        sums.val[1] = vaddw_u8(sums.val[1], vget_high_u8(bytes));
-    }
-    return sums;
-}
-
-// Stores the sums of n columns, at least 16, over up to mostRows rows.
-inline void storeColumnSums(const uint8_t* from, size_t stride, size_t rows, uint16_t* to, size_t n)
-{
-    coverBlocks<16>(0, n, [=](size_t x) {
-        const uint16x8x2_t sums = sumColumns(from + x, stride, rows);
-        vst1q_u16(to + x, sums.val[0]);
-        vst1q_u16(to + x + 8, sums.val[1]);
-    });
 }
 
 // The sums of eight neighbouring blocks that are Across columns wide. Rows are added one by one.
@@ -109,7 +102,7 @@ private:
 // compiler unrolls the loop over the rows of a block. Returns false, with nothing written, for fewer than
 // eight columns.
 template <size_t Across, class Means, class Rows>
-bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32_t width, uint32_t height)
+bool averageBlocks(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32_t width, uint32_t height)
 {
     const Means means(static_cast<uint32_t>(Across * down));
     const size_t stride = src.stride, ahead = rowsAhead(stride, down);
@@ -190,8 +183,8 @@ bool halve(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_
 // Averages blocks of any width: adds up each column over the rows of a block, then the columns of each block.
 // Handles a row of the result in pieces, so that the sums fit the stack.
 template <class Means>
-bool reduceWide(Plane<const uint8_t> src, uint32_t across, uint32_t down, Plane<uint8_t> dst, uint32_t width,
-                uint32_t height)
+bool averageWideBlocks(Plane<const uint8_t> src, uint32_t across, uint32_t down, Plane<uint8_t> dst,
+                       uint32_t width, uint32_t height)
 {
     constexpr uint32_t mostColumns = 1024;
     const uint32_t piece = std::min(mostColumns / across, width), columns = piece * across;
@@ -222,18 +215,18 @@ bool reduceWide(Plane<const uint8_t> src, uint32_t across, uint32_t down, Plane<
     return true;
 }
 
-// Averages blocks of across x down pixels. Means(across * down) turns the sums of eight blocks into their
-// means. Returns false, with nothing written, for blocks of 4096 pixels and more and for rows that are too
-// short.
+// Scales by averaging blocks of whole pixels. Means(n) turns the sums of eight blocks of n pixels into their
+// means. Blocks of 4096 pixels and more aren't served.
 template <class Means>
-bool reduceWhole(Plane<const uint8_t> src, uint32_t across, uint32_t down, Plane<uint8_t> dst, uint32_t width,
-                 uint32_t height)
+bool averageBlocks(const Scaling image)
 {
+    const uint32_t across = image.srcWidth / image.dstWidth, down = image.srcHeight / image.dstHeight,
+                   width = image.dstWidth, height = image.dstHeight;
     const uint64_t pixels = uint64_t(across) * down;
     if (pixels > 4095)
         return false;
     const auto narrow = [=]<uint32_t Across>(std::integral_constant<uint32_t, Across>) {
-        return reduceWhole<Across, Means>(src, down, dst, width, height);
+        return averageBlocks<Across, Means>(image.src, down, image.dst, width, height);
     };
     if (width >= 8 && pixels <= 255) // sums fit 16 bits
         switch (across) {
@@ -250,7 +243,7 @@ bool reduceWhole(Plane<const uint8_t> src, uint32_t across, uint32_t down, Plane
         default:
             break;
         }
-    return across > 1 && reduceWide<Means>(src, across, down, dst, width, height);
+    return across > 1 && averageWideBlocks<Means>(image.src, across, down, image.dst, width, height);
 }
 
 } // namespace nmb::resampling

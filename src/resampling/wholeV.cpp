@@ -1,7 +1,3 @@
-#include "resampling/byTwo.h"
-
-#include "lanes/blocks.h"
-#include "lanes/neon.h"
 #include "resampling/whole.h"
 
 #include <algorithm>
@@ -10,19 +6,40 @@ namespace nmb::resampling {
 
 namespace {
 
-// Writes the means of the middle 2 x 2 of 4 x 4 pixels.
-void quarter(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
+// Takes one pixel from each block of Size x Size: of the two or four in its middle the last one.
+template <size_t Size>
+bool takeCentres(const Scaling image)
 {
-    for (size_t y = 0; y < height; ++y) {
-        const uint8_t *const top = src.row(4 * y + 1), *const bottom = src.row(4 * y + 2);
-        uint8_t* const to = dst.row(y);
-        const size_t next = rowsAhead(src.stride, 4);
+    for (size_t y = 0; y < image.dstHeight; ++y) {
+        const uint8_t* const from = image.src.row(Size * y + Size / 2);
+        uint8_t* const to = image.dst.row(y);
+        const auto read = [=](size_t x) {
+            fetchAhead<16 * Size>(from + Size * x);
+            if constexpr (Size == 2)
+                return vld2q_u8(from + 2 * x).val[1];
+            else
+                return vld4q_u8(from + 4 * x).val[2];
+        };
+        if (!moveBlocks<16, 2>(image.dstWidth, read,
+                               [=](size_t x, uint8x16_t all) { vst1q_u8(to + x, all); }))
+            return false;
+    }
+    return true;
+}
+
+// Writes the means of the middle 2 x 2 of 4 x 4 pixels.
+void quarter(const Scaling image)
+{
+    const size_t next = rowsAhead(image.src.stride, 4);
+    for (size_t y = 0; y < image.dstHeight; ++y) {
+        const uint8_t *const top = image.src.row(4 * y + 1), *const bottom = image.src.row(4 * y + 2);
+        uint8_t* const to = image.dst.row(y);
         const auto eight = [=](size_t x) {
             const uint8x8x4_t a = vld4_u8(top + 4 * x), b = vld4_u8(bottom + 4 * x);
             return vrshrn_n_u16(vaddq_u16(vaddl_u8(a.val[1], a.val[2]), vaddl_u8(b.val[1], b.val[2])), 2);
         };
         coverColumns(
-            width, [=](size_t x) { vst1_u8(to + x, eight(x)); },
+            image.dstWidth, [=](size_t x) { vst1_u8(to + x, eight(x)); },
             [=](size_t x) {
                 fetchAhead<64>(top + 4 * x + next);
                 fetchAhead<64>(bottom + 4 * x + next);
@@ -54,14 +71,15 @@ uint8x8x2_t between(uint16x8_t left, uint16x8_t right)
     return {{vraddhn_u16(middle, left), vraddhn_u16(middle, right)}};
 }
 
-void doubleBilinear(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
+void doubleBilinear(const Scaling image)
 {
+    const size_t width = image.srcWidth, height = image.srcHeight;
     // Each pair of neighbouring source rows gives the two rows between their centres. Above the first centre
     // and below the last one, a row is paired with itself, and gives the same row twice.
     for (size_t y = 0; y <= height; ++y) {
-        const size_t above = y ? y - 1 : 0, below = std::min<size_t>(y, height - 1);
-        const uint8_t *const top = src.row(above), *const bottom = src.row(below);
-        uint8_t *const upper = dst.row(above + y), *const lower = dst.row(below + y);
+        const size_t above = y ? y - 1 : 0, below = std::min(y, height - 1);
+        const uint8_t *const top = image.src.row(above), *const bottom = image.src.row(below);
+        uint8_t *const upper = image.dst.row(above + y), *const lower = image.dst.row(below + y);
         // The first and the last column of the result lie outside the centres of all source columns: they are
         // interpolated only between rows.
         const auto end = [=](size_t from, size_t to) {
@@ -70,7 +88,7 @@ void doubleBilinear(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width
             lower[to] = static_cast<uint8_t>((a + 3 * b + 2) / 4);
         };
         end(0, 0);
-        end(width - 1, 2 * size_t(width) - 1);
+        end(width - 1, 2 * width - 1);
         const auto write = [=](size_t x, const Quarters& left, const Quarters& right) {
             vst2_u8(upper + 2 * x + 1, between(left.upper, right.upper));
             vst2_u8(lower + 2 * x + 1, between(left.lower, right.lower));
@@ -91,32 +109,55 @@ void doubleBilinear(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width
     }
 }
 
-// Whether the first size is "times" (2 or 4) times the second one. For sizes below the limit, a float holds
-// all source positions exactly.
-bool isTimes(uint32_t times, uint32_t width, uint32_t height, uint32_t smallWidth, uint32_t smallHeight)
+// Whether a float holds all source positions exactly.
+bool isExact(const Scaling& image)
 {
-    constexpr uint32_t limit = 1 << 21;
-    return smallWidth < limit && smallHeight < limit && width == times * smallWidth &&
-           height == times * smallHeight;
+    return std::max({image.srcWidth, image.srcHeight, image.dstWidth, image.dstHeight}) < 1 << 22;
 }
 
 } // namespace
 
-bool halveToMeans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
-                  uint32_t dstWidth, uint32_t dstHeight)
+bool halve(const Scaling image)
 {
-    return isTimes(2, srcWidth, srcHeight, dstWidth, dstHeight) && halve<true>(src, dst, dstWidth, dstHeight);
+    return image.reducesBy(2) && halve<true>(image.src, image.dst, image.dstWidth, image.dstHeight);
 }
 
-bool scaleBilinearByTwo(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
-                        uint32_t dstWidth, uint32_t dstHeight)
+bool repeatTwice(const Scaling image)
 {
-    if (dstWidth >= 8 && isTimes(4, srcWidth, srcHeight, dstWidth, dstHeight))
-        quarter(src, dst, dstWidth, dstHeight);
-    else if (srcWidth >= 9 && isTimes(2, dstWidth, dstHeight, srcWidth, srcHeight))
-        doubleBilinear(src, dst, srcWidth, srcHeight);
+    if (image.srcWidth < 16 || !image.enlargesBy(2))
+        return false;
+    for (size_t y = 0; y < image.srcHeight; ++y) {
+        const uint8_t* const from = image.src.row(y);
+        uint8_t *const upper = image.dst.row(2 * y), *const lower = image.dst.below(upper);
+        coverBlocks<16>(0, image.srcWidth, [=](size_t x) {
+            fetchAhead<16>(from + x);
+            const uint8x16_t pixels = vld1q_u8(from + x);
+            const uint8x16x2_t twice = {{pixels, pixels}};
+            vst2q_u8(upper + 2 * x, twice);
+            vst2q_u8(lower + 2 * x, twice);
+        });
+    }
+    return true;
+}
+
+bool nearestByTwo(const Scaling image)
+{
+    if (!isExact(image))
+        return false;
+    return repeatTwice(image) || (image.reducesBy(2) && takeCentres<2>(image)) ||
+           (image.reducesBy(4) && takeCentres<4>(image));
+}
+
+bool bilinearByTwo(const Scaling image)
+{
+    if (!isExact(image))
+        return false;
+    if (image.dstWidth >= 8 && image.reducesBy(4))
+        quarter(image);
+    else if (image.srcWidth >= 9 && image.enlargesBy(2))
+        doubleBilinear(image);
     else
-        return halveToMeans(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
+        return halve(image);
     return true;
 }
 

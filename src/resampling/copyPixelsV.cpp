@@ -1,26 +1,52 @@
-#include "resampling/pick.h"
+#include "resampling/copyPixels.h"
 
 #include "lanes/neon.h"
-#include "resampling/windows.h"
+#include "resampling/lookUps.h"
 
 #include <cstring>
 
 namespace nmb::resampling {
 
-// Divides rows into strips of Eights groups of eight columns. The last strip ends with the row and may
-// overlap the one before it. A strip's source pixels lie in a Stretch (windows.h) of Length pixels.
+namespace {
+
+// Copies rows in strips of Eights groups of eight columns. The last strip ends with the row and may overlap
+// the one before it. A strip's source pixels lie in a Stretch (lookUps.h) of Length pixels.
 template <size_t Length, size_t Eights>
-class PixelPicker::Strips {
+class Strips {
 public:
-    // Returns false if a row is shorter than a strip or a Stretch, or if source pixels lie too far apart.
-    static bool fill(const PixelPicker& picker, uint32_t srcWidth)
+    // Returns false, with nothing written, if a row is shorter than a strip or a Stretch, or if source pixels
+    // lie too far apart.
+    static bool copy(const Scaling image, const uint16_t* columns, const uint16_t* rows, void* memory)
     {
-        const uint32_t n = picker.n_, lastBegin = srcWidth - Length;
-        const uint16_t* const columns = picker.columns_;
+        Strip* const strips = static_cast<Strip*>(memory);
+        if (!fill(strips, columns, image.dstWidth, image.srcWidth))
+            return false;
+        // Two rows at once: they share the places, and one hides the latency of the other's look-ups.
+        for (uint32_t y = 0; y < image.dstHeight; y += 2) {
+            const uint32_t next = std::min(y + 1, image.dstHeight - 1);
+            const uint8_t *const a = image.src.row(rows[y]), *const b = image.src.row(rows[next]);
+            if (a == b)
+                copyTwo<true>(strips, image.dstWidth, a, b, image.dst.row(y), image.dst.row(next));
+            else
+                copyTwo<false>(strips, image.dstWidth, a, b, image.dst.row(y), image.dst.row(next));
+        }
+        return true;
+    }
+
+private:
+    static constexpr uint32_t size = 8 * Eights;
+
+    struct Strip {
+        uint32_t begin;       // the first column of the Stretch
+        uint8_t places[size]; // indices into the Stretch
+    };
+
+    static bool fill(Strip* strip, const uint16_t* columns, uint32_t n, uint32_t srcWidth)
+    {
+        const uint32_t lastBegin = srcWidth - Length;
         if (n < size || srcWidth < Length ||
             columns[size - 1] - std::min<uint32_t>(columns[0], lastBegin) >= Length)
             return false;
-        Strip* strip = static_cast<Strip*>(picker.strips_);
         uint16x8_t farthest = vdupq_n_u16(0);
         for (uint32_t x = 0; x < n; x += size, ++strip) {
             const uint16_t* const from = columns + std::min(x, n - size);
@@ -38,33 +64,11 @@ public:
         return !vget_lane_u64(vreinterpret_u64_u8(tooFar), 0);
     }
 
-    // Two rows at once: they share the places, and one hides the latency of the other's look-ups.
-    static void pick(const PixelPicker& picker, Plane<const uint8_t> src, const uint16_t* rows,
-                     Plane<uint8_t> dst, uint32_t height)
-    {
-        for (uint32_t y = 0; y < height; y += 2) {
-            const uint32_t next = std::min(y + 1, height - 1);
-            const uint8_t *const a = src.row(rows[y]), *const b = src.row(rows[next]);
-            if (a == b)
-                pickTwo<true>(picker, a, b, dst.row(y), dst.row(next));
-            else
-                pickTwo<false>(picker, a, b, dst.row(y), dst.row(next));
-        }
-    }
-
-private:
-    static constexpr uint32_t size = 8 * Eights;
-
-    struct Strip {
-        uint32_t begin;       // the first column of the Stretch
-        uint8_t places[size]; // indices into the Stretch
-    };
-
+    // Copies a row of n pixels from each of two source rows.
     template <bool AreSame>
-    static void pickTwo(const PixelPicker& picker, const uint8_t* fromA, const uint8_t* fromB, uint8_t* toA,
-                        uint8_t* toB)
+    static void copyTwo(const Strip* strip, uint32_t n, const uint8_t* fromA, const uint8_t* fromB,
+                        uint8_t* toA, uint8_t* toB)
     {
-        const Strip* strip = static_cast<const Strip*>(picker.strips_);
         uint32_t begin = strip->begin;
         const auto next = [&] {
             uint8x8_t places[Eights], a[Eights], b[Eights];
@@ -85,7 +89,6 @@ private:
             store(a, toA);
             store(AreSame ? a : b, toB);
         };
-        uint32_t n = picker.n_;
         for (; n >= size; n -= size, toA += size, toB += size)
             next();
         if (n) {
@@ -111,43 +114,21 @@ private:
     }
 };
 
-struct PixelPicker::Method {
-    bool (*fill)(const PixelPicker&, uint32_t srcWidth);
-    Pick* pick;
+} // namespace
 
-    template <size_t Length, size_t Eights>
-    static constexpr Method of()
-    {
-        return {Strips<Length, Eights>::fill, Strips<Length, Eights>::pick};
-    }
-};
-
-// The fastest first
-constexpr PixelPicker::Method PixelPicker::methods[] = {
-    Method::of<16, 4>(), Method::of<32, 4>(), Method::of<32, 2>(), Method::of<16, 1>(), Method::of<32, 1>(),
-};
-
-PixelPicker::PixelPicker(const uint16_t* columns, uint32_t n, uint32_t srcWidth, void* memory)
-    : columns_(columns), n_(n), strips_(memory)
+void copyPixels(const Scaling image, const uint16_t* columns, const uint16_t* rows, void* memory)
 {
-    for (const Method& method : methods)
-        if (method.fill(*this, srcWidth)) {
-            pick_ = method.pick;
-            break;
-        }
-}
-
-void PixelPicker::pick(Plane<const uint8_t> src, const uint16_t* rows, Plane<uint8_t> dst,
-                       uint32_t height) const
-{
-    if (pick_)
-        return pick_(*this, src, rows, dst, height);
-    // Local copies: the compiler needn't read them again after each store.
-    const uint16_t* const columns = columns_;
-    const size_t n = n_;
-    for (uint32_t y = 0; y < height; ++y) {
-        const uint8_t* const from = src.row(rows[y]);
-        uint8_t* const to = dst.row(y);
+    // The fastest first
+    if (Strips<16, 4>::copy(image, columns, rows, memory) ||
+        Strips<32, 4>::copy(image, columns, rows, memory) ||
+        Strips<32, 2>::copy(image, columns, rows, memory) ||
+        Strips<16, 1>::copy(image, columns, rows, memory) ||
+        Strips<32, 1>::copy(image, columns, rows, memory))
+        return;
+    const size_t n = image.dstWidth;
+    for (uint32_t y = 0; y < image.dstHeight; ++y) {
+        const uint8_t* const from = image.src.row(rows[y]);
+        uint8_t* const to = image.dst.row(y);
         size_t x = 0;
         for (; x + 4 <= n; x += 4) {
             const uint16_t* const at = columns + x;

@@ -1,0 +1,53 @@
+// Begin here: which way an image is scaled.
+//
+//     function                     sizes                     way
+//     nmbScaleu8, nearest          x 1/2, x 1/4, x 2         whole.h
+//                                  others                    copyPixels.h: copies single pixels
+//     nmbScaleu8, bilinear         x 1/2, x 1/4, x 2         whole.h
+//                                  others                    interpolate.h: mixes 2 x 2 pixels
+//     nmbScaleu8, area             smaller by whole factors  whole.h: means of blocks
+//                                  larger by whole factors   whole.h, copyPixels.h
+//                                  larger along both axes    interpolate.h
+//                                  others                    areas.h: means, with parts of pixels
+//     nmbScaleDownNNu8             any                       copyPixels.h
+//     nmbScaleDownBLu8             as nmbScaleu8, bilinear, but in integers
+//     nmbScaleDownMNu8             any smaller ones          boxes.h: means of whole pixels
+//     nmbScaleDownu8, ...By2, By4  smaller by whole factors  whole.h: means of blocks
+//     nmbScaleDown3To2u8           x 2/3                     reduce.h
+//     nmbScaleUpPolyu8             any larger ones           polyphase.h: mixes 4 x 4 pixels
+//     ...Gaussian5x5u8             x 1/2, x 2                gaussian.h
+//
+// So there is one way for each kind of result, and whole.h for sizes at which all pixels are made alike.
+// copyPixels.h, interpolate.h, areas.h, boxes.h and polyphase.h take neighbouring pixels of the result out of
+// 16 or 32 source pixels by table look-ups (lookUps.h). Where these lie further apart, they are read one by
+// one.
+//
+// This is the vector code. Portable code has plain loops in place of copyPixels.h and whole.h.
+#pragma once
+
+#include "core/rows.h"
+
+#include <cstdint>
+
+namespace nmb::resampling {
+
+// An image, and another one that it is scaled to. Functions take it by value: the compiler would read a
+// reference again after each byte that is stored.
+struct Scaling {
+    Plane<const uint8_t> src;
+    uint32_t srcWidth, srcHeight;
+    Plane<uint8_t> dst;
+    uint32_t dstWidth, dstHeight;
+
+    // Whether both axes are reduced, or enlarged, exactly "times" times.
+    bool reducesBy(uint32_t times) const
+    {
+        return srcWidth == uint64_t(dstWidth) * times && srcHeight == uint64_t(dstHeight) * times;
+    }
+    bool enlargesBy(uint32_t times) const
+    {
+        return dstWidth == uint64_t(srcWidth) * times && dstHeight == uint64_t(srcHeight) * times;
+    }
+};
+
+} // namespace nmb::resampling
