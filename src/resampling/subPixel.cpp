@@ -1,4 +1,6 @@
 #include "core/convert.h"
+#include "lanes/fetch.h"
+#include "lanes/lanes.h"
 #include "nimbro/resampling.h"
 #include "nimbro/unprefixed.h"
 #include "resampling/functions.h"
@@ -7,6 +9,7 @@
 #include <algorithm>
 #include <cstddef>
 
+using namespace nmb;
 using namespace nmb::resampling;
 
 namespace {
@@ -56,7 +59,63 @@ public:
         inBlocks<8>(top + 1, bottom + 1, dst + 1, n - 1);
     }
 
+    // Writes a window of at least nine columns, which lies in the image with the column and the row behind
+    // it. It goes down eight columns at a time, so that a row's pixels are converted once for both rows of
+    // the window that they count for.
+    void window(const uint8_t* src, ptrdiff_t stride, float* dst, int32_t width, int32_t height) const
+    {
+        eightColumns<true>(src + 1, stride, dst + 1, width, height);
+        for (int32_t x = 9; x < width; x += 8) {
+            const int32_t at = std::min(x, width - 8);
+            eightColumns<false>(src + at, stride, dst + at, width, height);
+        }
+    }
+
 private:
+    // Writes eight columns, and the window's first one before them.
+    template <bool areFirst>
+    void eightColumns(const uint8_t* src, ptrdiff_t stride, float* dst, int32_t width, int32_t height) const
+    {
+        // The pixels of nine columns: 0 to 3, 4 to 7, and 5 to 8
+        struct Pixels {
+            float32x4_t left, middle, right;
+
+            explicit Pixels(const uint8_t* from)
+            {
+                const uint16x8_t first = vmovl_u8(load<8>(from)), next = vmovl_u8(load<8>(from + 1));
+                left = vcvtq_f32_u32(vmovl_u16(vget_low_u16(first)));
+                middle = vcvtq_f32_u32(vmovl_u16(vget_high_u16(first)));
+                right = vcvtq_f32_u32(vmovl_u16(vget_high_u16(next)));
+            }
+        };
+        Pixels top(src);
+        float before = areFirst ? src[-1] : 0;
+#pragma clang loop unroll_count(2)
+        for (int32_t y = 0; y < height; ++y, dst += width) {
+            src += stride;
+#ifdef __arm__
+            if constexpr (areFirst)
+                fetchLine<0>(src + 4 * stride);
+#endif
+            float32x2_t edge{};
+            if constexpr (areFirst) {
+                const float below = src[-1];
+                edge[0] = left_ * (upper_ * before + lower_ * below);
+                before = below;
+                computeFirst(edge);
+            }
+            const Pixels bottom(src);
+            const float32x4_t left = upperRight_ * top.left + lowerRight_ * bottom.left;
+            const float32x4_t middle = upperRight_ * top.middle + lowerRight_ * bottom.middle;
+            const float32x4_t right = upperRight_ * top.right + lowerRight_ * bottom.right;
+            vst1q_f32(dst, ratio_ * left + vextq_f32(left, middle, 1));
+            vst1q_f32(dst + 4, ratio_ * middle + right);
+            if constexpr (areFirst)
+                dst[-1] = edge[0] + left[0];
+            top = bottom;
+        }
+    }
+
     float weighted(const uint8_t* top, const uint8_t* bottom) const
     {
         return upperRight_ * static_cast<float>(*top) + lowerRight_ * static_cast<float>(*bottom);
@@ -125,6 +184,10 @@ int32_t getRectSubPix(const uint8_t* src, int32_t srcWidth, int32_t srcHeight, i
     const ptrdiff_t stride = srcStride;
     if (!begin && end == winWidth && y.pixel >= 0 && y.pixel + winHeight < srcHeight) {
         const uint8_t* top = src + y.pixel * stride + x.pixel;
+        if (winWidth >= 9) {
+            blend.window(top, stride, dst, winWidth, winHeight);
+            return 0;
+        }
         for (int32_t i = 0; i < winHeight; ++i, top += stride, dst += winWidth)
             blend.places(top, top + stride, dst, winWidth);
         return 0;
