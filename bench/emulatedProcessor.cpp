@@ -79,7 +79,7 @@ struct Instruction {
     uint8_t result = 1;   // cycles from issue until the next instruction can read the result
     uint8_t stored = 0;   // double words that go to the store buffer
     bool vector = false;  // runs in the vector unit
-    bool request = false; // tells only which address the pld before it has requested: see lanes/fetch.h
+    bool request = false; // tells only which address the pld before it has requested: see lanes/prefetch.h
     uint64_t cycles = 0;  // total delay between the instruction before and this one
     std::string text;
 

@@ -1,7 +1,7 @@
 #include "engine/removal/patchMatch.h"
 
-#include "lanes/fetch.h"
 #include "lanes/neon.h"
+#include "lanes/prefetch.h"
 #include "nimbro/filters.h"
 
 #include <algorithm>
@@ -291,8 +291,8 @@ private:
         for (int i = 0; i < ahead; ++i) {
             const Pixel* const pixel = pixels + to[i].y * width + to[i].x;
             for (int row = -3; row <= 3; row += 3) {
-                nmb::fetchLine<-16>(pixel + row * width);
-                nmb::fetchLine<16>(pixel + row * width);
+                nmb::prefetchLine<-16>(pixel + row * width);
+                nmb::prefetchLine<16>(pixel + row * width);
             }
         }
     }

@@ -2,8 +2,8 @@
 
 #include "engine/graph/strips.h"
 #include "engine/segmentation/slic.h"
-#include "lanes/fetch.h"
 #include "lanes/neon.h"
+#include "lanes/prefetch.h"
 
 #include <algorithm>
 #include <limits>
@@ -110,8 +110,8 @@ private:
     void seedStrip(zun::graph::Share range)
     {
         for (uint32_t i = range.first; i < range.end; i += 4) {
-            nmb::fetchAhead<48>(&samples_[i]);
-            nmb::fetchAhead<16>(&distances_[i]);
+            nmb::prefetchAhead<48>(&samples_[i]);
+            nmb::prefetchAhead<16>(&distances_[i]);
             const float32x4x3_t samples = vld3q_f32(samples_[i].data());
             const float32x4_t before = vld1q_f32(&distances_[i]);
             for (int t = 0; t < trials; ++t)
@@ -124,7 +124,7 @@ private:
     void assignStrip(zun::graph::Share range)
     {
         for (uint32_t i = range.first; i < range.end; i += 4) {
-            nmb::fetchAhead<48>(&samples_[i]);
+            nmb::prefetchAhead<48>(&samples_[i]);
             const float32x4x3_t samples = vld3q_f32(samples_[i].data());
             float32x4_t least = squaredDistances(samples, centres_[0]);
             int32x4_t label = vdupq_n_s32(0);

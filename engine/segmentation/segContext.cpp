@@ -2,7 +2,7 @@
 
 #include "engine/segmentation/colourModel.h"
 #include "engine/segmentation/cutGraph.h"
-#include "lanes/fetch.h"
+#include "lanes/prefetch.h"
 
 #include <algorithm>
 #include <cmath>
@@ -147,7 +147,7 @@ void SegContext::paint(const std::vector<uint8_t>& values, int32_t y, uint8_t* r
     const uint8_t* const of = values.data();
     int32_t x = 0;
     for (; x + 4 <= width; x += 4) { // between single stores an in-order processor would wait for each value
-        nmb::fetchAhead<sizeof *label * 4>(label + x);
+        nmb::prefetchAhead<sizeof *label * 4>(label + x);
         const uint8_t four[] = {of[label[x]], of[label[x + 1]], of[label[x + 2]], of[label[x + 3]]};
         std::memcpy(row + x, four, sizeof four);
     }

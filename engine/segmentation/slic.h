@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/segmentation/slicGpu.h"
-#include "lanes/fetch.h"
+#include "lanes/prefetch.h"
 #include "nimbro/export.h"
 #include "taru/types.h"
 
@@ -98,7 +98,7 @@ void slicSumRuns(const SlicState& state, const Label* labels, int32_t y, int32_t
             continue;
         float sumL = 0, sumA = 0, sumB = 0;
         for (const float* const plane : {l, a, b})
-            nmb::fetchLine<96>(plane + x);
+            nmb::prefetchLine<96>(plane + x);
         for (next = x; next < end && labels[next] == label; ++next) {
             sumL += l[next];
             sumA += a[next];

@@ -1,7 +1,7 @@
 #include "engine/graph/strips.h"
 #include "engine/segmentation/slic.h"
-#include "lanes/fetch.h"
 #include "lanes/neon.h"
+#include "lanes/prefetch.h"
 
 #include <algorithm>
 #include <cmath>
@@ -29,7 +29,7 @@ void toQ7(const float* from, size_t count, float middle, int16_t* to)
 {
     size_t i = 0;
     for (; i + 4 <= count; i += 4) {
-        nmb::fetchAhead<16>(from + i);
+        nmb::prefetchAhead<16>(from + i);
         const float32x4_t difference = vsubq_f32(vld1q_f32(from + i), vdupq_n_f32(middle));
         vst1_s16(to + i, vmovn_s32(vcvtq_s32_f32(vmulq_n_f32(difference, 128))));
     }
@@ -195,7 +195,7 @@ private:
         const uint16_t* const numbers = &numbers_[first * width];
         size_t i = 0;
         for (; i + lanes <= count; i += lanes) {
-            nmb::fetchAhead<2 * lanes>(numbers + i);
+            nmb::prefetchAhead<2 * lanes>(numbers + i);
             vst1q_u16(&band.nearest[i], vld1q_u16(numbers + i));
         }
         std::copy(numbers + i, numbers + count, &band.nearest[i]);
@@ -266,11 +266,11 @@ private:
         }
         int32_t dy = cluster.y - 64 * y0;
         for (int32_t y = y0; y < y1; ++y, dy -= 64) {
-            nmb::fetchLine<96>(l);
-            nmb::fetchLine<96>(a);
-            nmb::fetchLine<96>(b);
-            nmb::fetchLine<64>(nearest);
-            nmb::fetchLine<64>(distances);
+            nmb::prefetchLine<96>(l);
+            nmb::prefetchLine<96>(a);
+            nmb::prefetchLine<96>(b);
+            nmb::prefetchLine<64>(nearest);
+            nmb::prefetchLine<64>(distances);
             for (int i = 0; i < vectors; ++i) {
                 uint16_t *const nearestHere = nearest + i * lanes, *const leastHere = distances + i * lanes;
                 int16x8_t colour = vabdq_s16(vld1q_s16(l + i * lanes), clusterL);
@@ -324,11 +324,11 @@ private:
             done = x;
             band.changes.push_back({first, done});
             for (const float* const plane : {state_.l.get(), state_.a.get(), state_.b.get()})
-                nmb::fetchLine<0>(plane + row + first);
+                nmb::prefetchLine<0>(plane + row + first);
             for (const uint16_t number : {numbers[first], nearest[first]})
                 if (number != none) {
-                    nmb::fetchLine<0>(&band.sums[number]);
-                    nmb::fetchLine<32>(&band.sums[number]);
+                    nmb::prefetchLine<0>(&band.sums[number]);
+                    nmb::prefetchLine<32>(&band.sums[number]);
                 }
         }
         for (const auto [first, end] : band.changes) {

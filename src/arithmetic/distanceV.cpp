@@ -86,7 +86,7 @@ int nmbVecNormalize36s8f32V(const int8_t* src, uint32_t srcStride, const float* 
         const float scale = invLengths[i] * targetNorm;
         const int8_t* const from = src + i * srcStride;
         float* const to = dst + i * descriptorSize;
-        fetchAhead<descriptorSize>(from);
+        prefetchAhead<descriptorSize>(from);
         const auto four = [=](size_t j, int16x4_t elements) {
             vst1q_f32(to + j, vmulq_n_f32(vcvtq_f32_s32(vmovl_s16(elements)), scale));
         };

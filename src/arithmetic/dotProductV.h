@@ -62,7 +62,7 @@ inline uint32x4_t products(uint8x16_t a, uint8x16_t b)
 }
 
 // Returns the dot product of a and each b. Always inlined, so that a constant length leaves no loop. IsLong
-// requests data ahead, which short vectors don't repay.
+// prefetches the data, which short vectors don't repay.
 template <bool IsLong = false, class T, size_t Count>
 __attribute__((always_inline)) inline std::array<DotSum<T>, Count>
 dots(const T* a, std::array<const T*, Count> b, size_t n)
@@ -107,13 +107,13 @@ dots(const T* a, std::array<const T*, Count> b, size_t n)
     // Four steps at once only for a single product: several would need too many registers.
     while (Count == 1 && n >= 64) {
         if constexpr (IsLong)
-            fetchAhead<64>(a), fetchAhead<64>(b[0]);
+            prefetchAhead<64>(a), prefetchAhead<64>(b[0]);
         next(), next(), next(), next();
     }
     while (n >= 32) {
         if constexpr (IsLong && Count > 1)
             for (const T* other : b)
-                fetchAhead<32>(other);
+                prefetchAhead<32>(other);
         next(), next();
     }
     if (n >= 16)
@@ -138,8 +138,8 @@ dots(const T* a, std::array<const T*, Count> b, size_t n)
 }
 
 // Returns the dot products of a vector and four others, for a constant length n with n % 32 <= 8. An in-order
-// processor would wait for the lines of the four vectors one after the other. So they are requested together,
-// after the elements of "a" have been loaded.
+// processor would wait for the lines of the four vectors one after the other. So they are prefetched
+// together, after the elements of "a" have been loaded.
 template <class T>
 [[gnu::always_inline]] inline std::array<DotSum<T>, 4> dots(const T* a, std::array<const T*, 4> b, size_t n)
 {
@@ -152,12 +152,12 @@ template <class T>
         computeFirst(elements);
 #pragma clang loop unroll(full)
         for (size_t v = 0; v < 4; ++v)
-            fetchLine<0>(b[v] + i);
+            prefetchLine<0>(b[v] + i);
         if (i == 0 && n % 32) {
             computeFirst(last);
 #pragma clang loop unroll(full)
             for (size_t v = 0; v < 4; ++v)
-                fetchLine<0>(b[v] + n - 1);
+                prefetchLine<0>(b[v] + n - 1);
         }
 #pragma clang loop unroll(full)
         for (size_t half = 0; half < 2; ++half) {
@@ -201,7 +201,7 @@ inline std::array<float, Count> dots(const float* a, std::array<const float*, Co
         };
         while (IsLong && n >= 8) {
             for (const float* other : b)
-                fetchLine<96>(other);
+                prefetchLine<96>(other);
             four(), four();
         }
         while (n >= 4)

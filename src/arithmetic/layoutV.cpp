@@ -133,11 +133,11 @@ bool transpose(Plane<const T> src, uint32_t width, uint32_t height, Plane<T> dst
                 continue;
             }
             const Plane near = Width > 4 ? Plane{collected, uint32_t(band * sizeof(T))} : to;
-            // Each tile of a line requests its share of the next line of all rows.
+            // Each tile of a line prefetches its share of the next line of all rows.
             Plane lines{src.row(top + x / Width % tilesOfLine) + column, uint32_t(src.stride * tilesOfLine)};
             for (size_t y = 0; y < rows; y += Height) {
                 for (size_t i = 0; i < Height; i += tilesOfLine) {
-                    fetchLine<32>(lines.data);
+                    prefetchLine<32>(lines.data);
                     lines.data = lines.below(lines.data);
                 }
                 from = transposeTile<Height>(src, from, near, near.data + y);
@@ -227,7 +227,7 @@ struct Forwards {
 
     Forwards operator+(ptrdiff_t pixels) const { return {at + pixels}; }
     void advance() { movePointer(at, Size); }
-    void fetch() const { fetchAhead<2 * Size * sizeof(T)>(at); }
+    void prefetch() const { prefetchAhead<2 * Size * sizeof(T)>(at); }
     auto load() const { return reversed<Size>(at); }
 };
 template <class T, size_t Size>

@@ -22,7 +22,7 @@ void multiplyTile(Plane<const float> rows, Plane<const float> columns, size_t in
         for (size_t r = 0; r < Rows; ++r) {
             const float32x4_t row = vld1q_f32(rows.row(r) + k);
             if (k % 8 == 0)
-                fetchAhead<32>(rows.row(r) + k);
+                prefetchAhead<32>(rows.row(r) + k);
             sums[r] = vaddq_f32(sums[r], totals(vmulq_f32(row, column[0]), vmulq_f32(row, column[1]),
                                                 vmulq_f32(row, column[2]), vmulq_f32(row, column[3])));
         }
@@ -115,7 +115,7 @@ float nmbBlockDotProductf32V(const float* src1, uint32_t width, uint32_t height,
             width,
             [&](size_t x) {
                 if (x % 8 == 0)
-                    fetchAhead<32>(a + x), fetchAhead<32>(b + x);
+                    prefetchAhead<32>(a + x), prefetchAhead<32>(b + x);
                 sums = vmlaq_f32(sums, vld1q_f32(a + x), vld1q_f32(b + x));
             },
             [&](size_t x) { rest += a[x] * b[x]; });

@@ -26,7 +26,7 @@ void eachPixel(uint32_t width, uint32_t height, Plane<const int16_t> src1, Plane
         T* const d = dst.row(row);
         size_t i = 0;
         for (; i + 16 <= width; i += 16) {
-            fetchAhead<32>(x + i), fetchAhead<32>(y + i);
+            prefetchAhead<32>(x + i), prefetchAhead<32>(y + i);
             block(Pixels<16>(), x + i, y + i, d + i);
         }
         if (width & 8) {

@@ -24,7 +24,7 @@ public:
     void operator()(P* row, const uint8_t* mask, uint32_t n) const
     {
         for (; n >= 8; n -= 8) {
-            fetchAhead<8>(mask);
+            prefetchAhead<8>(mask);
             setMasked(row, mask);
             movePointer(row, 8);
             movePointer(mask, 8);

@@ -79,9 +79,9 @@ bool convertPairs(const typename Format::Strip& strip)
     const auto inOrder = [](uint8x8_t samples) { return rotated ? vrev64_u8(samples) : samples; };
     return coverBlocks<16>(0, strip.width & ~1u, [=](size_t x) {
         if (x % 64 == 0) {
-            fetchAhead<64>(strip.pairs + x);
+            prefetchAhead<64>(strip.pairs + x);
             for (size_t y = 0; y < Rows; ++y)
-                fetchAhead<64>(strip.luma + y * strip.lumaStride + x);
+                prefetchAhead<64>(strip.luma + y * strip.lumaStride + x);
         }
         const uint8x8x2_t pairs = vld2_u8(strip.pairs + x);
         const VideoTerms<Format::formula> terms(inOrder(pairs.val[Format::crFirst]),
@@ -99,8 +99,8 @@ bool convertPairs(const typename Format::Strip& strip)
 template <class Format>
 void convertStrip(const typename Format::Strip& strip)
 {
-    // Requests at the end of a row reach the start of the row below it: here only the next upper row.
-    fetchAhead<192, 0>(strip.luma + 3 * strip.lumaStride);
+    // Prefetches at the end of a row reach the start of the row below it: here only the next upper row.
+    prefetchAhead<192, 0>(strip.luma + 3 * strip.lumaStride);
     const bool done = strip.rows == 2 ? convertPairs<Format, 2>(strip) : convertPairs<Format, 1>(strip);
     for (size_t x = done ? strip.width & ~1u : 0; x < strip.width; x += 2)
         strip.convertPair(x);
@@ -157,8 +157,8 @@ template <class Unit>
     };
     const uint8_t *luma = unit + Unit::luma(y), *chroma = unit + y / Unit::V * Unit::side;
     // The same part of the unit after the next
-    fetchLine<2 * Unit::size>(luma), fetchLine<2 * Unit::size + (Unit::H - 1) * Unit::block>(luma);
-    fetchLine<2 * Unit::size + Unit::cb>(chroma), fetchLine<2 * Unit::size + Unit::cr>(chroma);
+    prefetchLine<2 * Unit::size>(luma), prefetchLine<2 * Unit::size + (Unit::H - 1) * Unit::block>(luma);
+    prefetchLine<2 * Unit::size + Unit::cb>(chroma), prefetchLine<2 * Unit::size + Unit::cr>(chroma);
 #pragma clang loop unroll(full)
     for (uint32_t i = 0; i < Unit::partRows; i += 2, luma += 2 * Unit::side, dst += 2 * dstStride) {
         const uint8x16_t left = vld1q_u8(luma), right = vld1q_u8(luma + (Unit::H - 1) * Unit::block);
@@ -215,7 +215,7 @@ void nmbccbgr14(const uint8_t* srcBlock, uint8_t* dst, uint32_t count)
     };
     const auto load = [=](size_t i) {
         const uint8_t* const from = end - (i + 16) * RGB888::bytes;
-        fetchLine<-208>(from), fetchLine<-176>(from);
+        prefetchLine<-208>(from), prefetchLine<-176>(from);
         const uint8x16x2_t words = packWords(loadPlanes<RGB888>(from));
         return uint8x16x2_t{{reversed(words.val[0]), reversed(words.val[1])}};
     };

@@ -6,7 +6,7 @@
 #include "colour/functions.h"
 #include "core/pixels.h"
 #include "core/rows.h"
-#include "lanes/fetch.h"
+#include "lanes/prefetch.h"
 
 #include <algorithm>
 
@@ -87,8 +87,9 @@ inline void convertImage(uint32_t width, uint32_t height, const uint8_t* luma, u
     const auto at = [&](size_t y) { return LumaRow{luma + y * lumaStride, image.row(y)}; };
     eachChromaRow(sampling, height, [&](ChromaRow row) {
         if (sampling == Sampling::s420 && row.lumaRows == 2) {
-            // Requests at the end of a row reach the start of the row below it: here only the next upper row.
-            fetchAhead<192, 0>(luma + (row.luma + 3) * lumaStride);
+            // Prefetches at the end of a row reach the start of the row below it: here only the next upper
+            // row.
+            prefetchAhead<192, 0>(luma + (row.luma + 3) * lumaStride);
             Variant::template convert<Layout, step>(width, chroma(row.index), at(row.luma), at(row.luma + 1));
         } else {
             Variant::template convert<Layout, step>(width, chroma(row.index), at(row.luma));

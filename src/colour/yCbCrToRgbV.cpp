@@ -70,16 +70,16 @@ auto loadChroma(ChromaPairs chroma, size_t k)
         return vld2_u8(chroma.pairs + 2 * k);
 }
 
-// Requests "Pairs" pairs that will be read later.
+// Prefetches "Pairs" pairs that will be read later.
 template <size_t Pairs>
-void fetchChroma(ChromaPlanes chroma, size_t k)
+void prefetchChroma(ChromaPlanes chroma, size_t k)
 {
-    fetchAhead<Pairs>(chroma.cb + k), fetchAhead<Pairs>(chroma.cr + k);
+    prefetchAhead<Pairs>(chroma.cb + k), prefetchAhead<Pairs>(chroma.cr + k);
 }
 template <size_t Pairs>
-void fetchChroma(ChromaPairs chroma, size_t k)
+void prefetchChroma(ChromaPairs chroma, size_t k)
 {
-    fetchAhead<2 * Pairs>(chroma.pairs + 2 * k);
+    prefetchAhead<2 * Pairs>(chroma.pairs + 2 * k);
 }
 
 // Converts the 16 pixels of a row from column x on, each with a chroma pair of its own (4:4:4).
@@ -127,8 +127,8 @@ struct InVectors {
         const int32_t whole = width - width % Step;
         coverBlocks<16>(0, whole, [=](size_t x) {
             if (x % 64 == 0) {
-                fetchChroma<64 / Step>(chroma, x / Step);
-                (fetchAhead<64>(rows.luma + x), ...);
+                prefetchChroma<64 / Step>(chroma, x / Step);
+                (prefetchAhead<64>(rows.luma + x), ...);
             }
             const auto samples = loadChroma<Step>(chroma, x / Step);
             const auto cb = samples.val[0], cr = samples.val[1];

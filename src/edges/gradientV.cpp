@@ -218,7 +218,7 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
             left = sumsOf(Columns<4>{0}, 0);
         // Two blocks at a time: an in-order processor calculates one of them while it waits for the other.
         for (; x + 12 <= width; x += 8) {
-            fetchAhead<32>(below + x);
+            prefetchAhead<32>(below + x);
             const FloatSums middle = sumsOf(Columns<4>{x + 4}, 0), next = sumsOf(Columns<4>{x + 8}, 0);
             const float32x4x2_t first = gradientsOf(left, middle), second = gradientsOf(middle, next);
             store(Columns<4>{x}, first);

@@ -145,7 +145,7 @@ void differentiate(GradientRows image, Rows storeRow)
                 movePointer(*row, ptrdiff_t(step));
             store(Columns<16>{x}, gradients.first, gradients.second);
             x += step;
-            fetchAhead<16>(below);
+            prefetchAhead<16>(below);
             gradients = derive(Columns<16>{0});
         };
         while (x + 32 <= n)

@@ -22,7 +22,7 @@ template <size_t taps>
 void addColumns(const uint8_t* from, size_t stride, size_t height, int16_t* to)
 {
     const auto next = [&] {
-        fetchNext<8>(from);
+        prefetchNext<8>(from);
         const uint8x8_t left = vld1_u8(from), middle = vld1_u8(from + 1), right = vld1_u8(from + 2);
         movePointer(from, ptrdiff_t(stride));
         return vmlal_u8(vaddl_u8(left, right), middle, vdup_n_u8(2));

@@ -92,7 +92,7 @@ struct VectorKernels {
         const auto score = [&](size_t x) {
             if (x % 16 == 0)
                 for (const int16_t* from : {narrow[0], narrow[1], narrow[2], wide[0], wide[1]})
-                    fetchAhead<32>(from + x);
+                    prefetchAhead<32>(from + x);
             const int16x4_t xx = vld1_s16(narrow[0] + x), yy = vld1_s16(narrow[1] + x),
                             xy = vld1_s16(narrow[2] + x);
             const uint32x4_t twentyFifth = vshrq_n_u32(multiplyHigh(squareOfSum(xx, yy), 0x51EB851F), 3);

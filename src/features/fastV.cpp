@@ -135,7 +135,7 @@ private:
         // For each block whether it may have corners, and in the end which of its pixels are corners.
         uint32_t corners[maxBlocks];
         for (uint32_t i = 0; i < blocks; i += 2) {
-            nmb::fetchAhead<32>(row + 3 * stride + columnOf(i));
+            nmb::prefetchAhead<32>(row + 3 * stride + columnOf(i));
             vst1_u32(corners + i,
                      areAny(candidates<4>(circlesOf(i), barrier), candidates<4>(circlesOf(i + 1), barrier)));
         }

@@ -218,7 +218,7 @@ struct VectorKernels {
             uint8x16_t horizontal = {}, vertical = {};
             for (uint32_t k = 0; k < rowsAtOnce; ++k) {
                 if (x % 32 == 1)
-                    fetchAhead<32, 96>(lines[k + 2] + x);
+                    prefetchAhead<32, 96>(lines[k + 2] + x);
                 horizontal = vmaxq_u8(horizontal, difference(lines[k + 1] + x - 1, lines[k + 1] + x + 1));
                 vertical = vmaxq_u8(vertical, difference(lines[k] + x, lines[k + 2] + x));
             }

@@ -75,7 +75,7 @@ private:
         };
         size_t i = 0;
         for (; i + 2 * block <= n; i += 2 * block) {
-            fetchLine<0>(added + stride + i);
+            prefetchLine<0>(added + stride + i);
             const Sums first = next(i), second = next(i + block);
             keep(i, first);
             keep(i + block, second);
@@ -175,7 +175,7 @@ void filterBox3x3(const uint8_t* source, uint32_t width, uint32_t height, uint32
         uint16x8_t left = before(outside, here.odd);
         size_t x = 0;
         for (; x + 48 <= width; x += 32) {
-            fetchLine<0>(below);
+            prefetchLine<0>(below);
             movePointer(below, 32);
             const ColumnSums middle = next(), last = next();
             write(x, left, here, behind(here.even, middle.even));
@@ -183,7 +183,7 @@ void filterBox3x3(const uint8_t* source, uint32_t width, uint32_t height, uint32
             left = before(middle.odd, last.odd);
             here = last;
         }
-        fetchLine<0>(below);
+        prefetchLine<0>(below);
         while (x + 16 < width) {
             write(x, left, here, sumsAt(rows, x + 1).odd);
             x = std::min<size_t>(x + 16, width - 16); // may overlap these pixels
@@ -231,7 +231,7 @@ struct FloatBoxSteps {
         for (; x + reach + 4 <= n; x += 4) {
             if (x % 8 < 4)
                 for (int i = 0; i < 4; ++i)
-                    fetchAhead<32>(from[i] + x + reach);
+                    prefetchAhead<32>(from[i] + x + reach);
             const auto change = [=](int i) {
                 return vsubq_f32(vld1q_f32(from[i] + x + reach), vld1q_f32(from[i] + x - reach - 1));
             };
@@ -268,7 +268,7 @@ struct FloatBoxSteps {
     {
         const auto load = [](const float* row, size_t x) {
             if (x % 8 == 0)
-                fetchAhead<32>(row + x);
+                prefetchAhead<32>(row + x);
             return vld1q_f32(row + x);
         };
         moveBlocks<4, 2>(

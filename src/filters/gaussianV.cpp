@@ -295,8 +295,8 @@ private:
         BinomialSum<7, uint16x8_t> column;
 #pragma clang loop unroll_count(2)
         for (size_t i = 0; i < n; i += 2) {
-            fetchLine<32>(rows[i] + x);
-            fetchLine<32>(rows[i + 1] + x);
+            prefetchLine<32>(rows[i] + x);
+            prefetchLine<32>(rows[i + 1] + x);
             const auto sums = column.next(vmovl_u8(load<8>(rows[i] + x)), vmovl_u8(load<8>(rows[i + 1] + x)));
             vst1q_u16(to, sums[0]);
             vst1q_u16(to + pitch, sums[1]);
@@ -365,7 +365,7 @@ private:
         {
 #pragma clang loop unroll_count(2)
             for (; y < end; ++y) {
-                fetchLine<32>(to);
+                prefetchLine<32>(to);
                 vst1_u8(to, divide(y, column.next(*next++)));
                 movePointer(to, stride);
             }

@@ -40,7 +40,7 @@ void filterMedian3x3(Plane<const T> source, uint32_t width, uint32_t height, Pla
     inTiles<sizeof(V) / sizeof(T)>(width - 2, rows, 1, height - 1, [=](auto columns, size_t y, size_t end) {
         const auto across = [&](size_t y) {
             const T* const row = source.row(y);
-            columns.fetchNext(row);
+            columns.prefetchNext(row);
             return sorted<Order, V>(columns.load(row), columns.load(row + 1), columns.load(row + 2));
         };
         Sorted<V> above = across(y - 1), here = across(y);
@@ -180,7 +180,7 @@ void filterWindows(Plane<const int16_t> source, uint32_t width, uint32_t height,
     std::array<int16x8_t, N> ranks[M];
     const auto sortRow = [&](size_t x, size_t y) {
         const int16_t* const from = source.row(y) + x;
-        fetchNext<size>(from);
+        prefetchNext<size>(from);
         std::array<int16x8_t, M> row;
         for (size_t j = 0; j < M; ++j)
             row[j] = vld1q_s16(from + j);

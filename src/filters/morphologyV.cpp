@@ -1,8 +1,8 @@
 #include "filters/morphology.h"
 
 #include "filters/functions.h"
-#include "lanes/fetch.h"
 #include "lanes/pointwise.h"
+#include "lanes/prefetch.h"
 
 #include <array>
 
@@ -71,8 +71,8 @@ void inSmallWindows(const uint8_t* source, uint32_t width, uint32_t height, uint
         };
         ptrdiff_t rest = width - 16; // columns to the right of "here"
         for (; rest >= 32; rest -= 32) {
-            fetchAhead<32>(second);
-            fetchAhead<32>(below);
+            prefetchAhead<32>(second);
+            prefetchAhead<32>(below);
             const auto middle = next(), last = next();
             finish(middle);
             finish(last);

@@ -139,10 +139,10 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
     std::copy_n(smoothed + (height - 1) * n, n, +state);
     std::fill_n(links, n, 1.0f);
     for (size_t y = height; y-- > 0;) {
-        // The loops request only what follows in memory, while here the row above comes next.
+        // The loops prefetch only what follows in memory, while here the row above comes next.
         const size_t next = (y ? y - 1 : 0) * n;
-        fetchAhead<192, 0>(smoothed + next);
-        fetchAhead<192, 0>(forward + next);
+        prefetchAhead<192, 0>(smoothed + next);
+        prefetchAhead<192, 0>(forward + next);
         Steps::follow(n, +state, smoothed + y * n, links, +state);
         if (y > 0)
             down.between(n, src.row(y - 1), src.row(y), links);

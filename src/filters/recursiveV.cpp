@@ -82,7 +82,7 @@ struct RecursiveSteps {
             n,
             [=](size_t x) {
                 if (x % 8 == 0)
-                    fetchAhead<32>(row + x);
+                    prefetchAhead<32>(row + x);
                 return followed(vld1q_f32(row + x), vld1q_f32(links + x), vld1q_f32(before + x));
             },
             [=](size_t x, float32x4_t values) { vst1q_f32(to + x, values); });

@@ -4,8 +4,8 @@
 // no cost.
 #pragma once
 
-#include "lanes/fetch.h"
 #include "lanes/lanes.h"
+#include "lanes/prefetch.h"
 
 #include <algorithm>
 #include <array>
@@ -139,7 +139,7 @@ __attribute__((always_inline)) inline void alongRow(const std::array<const T*, c
     size_t x = size;
     if constexpr (sizeof(T) < 4)
         for (; x + 2 * size <= n; x += 2 * size) {
-            fetchLine<0>(below);
+            prefetchLine<0>(below);
             movePointer(below, 2 * size);
             const auto first = next(), second = next();
             const auto windows = sums.next(first, second);
@@ -147,7 +147,7 @@ __attribute__((always_inline)) inline void alongRow(const std::array<const T*, c
             store(x + size, windows[1]);
         }
     for (; x + size <= n; x += size) {
-        fetchLine<0>(below);
+        prefetchLine<0>(below);
         movePointer(below, size);
         store(x, sums.next(next()));
     }

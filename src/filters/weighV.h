@@ -150,18 +150,18 @@ void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, 
     if (n < size)
         return inColumnEnds<size>(n, [=](auto ends) { gather(Gathered<decltype(ends), Sums>{ends}); });
     size_t x = 0;
-    // Only the last row is requested: those above have been read for other results.
+    // Only the last row is prefetched: those above have been read for other results.
     constexpr size_t bytes = size * sizeof(*rows(0));
     if constexpr (Sums::groups == 4)
         for (; x + 4 * size <= n; x += 4 * size) {
             if constexpr (!isCached)
-                fetchAhead<4 * bytes>(rows(height - 1) + x);
+                prefetchAhead<4 * bytes>(rows(height - 1) + x);
             gather(Group{{x}}, Group{{x + size}}, Group{{x + 2 * size}}, Group{{x + 3 * size}});
         }
     // The second of two blocks may overlap the first one.
     for (; x + size < n; x += 2 * size) {
         if constexpr (!isCached)
-            fetchAhead<2 * bytes>(rows(height - 1) + x);
+            prefetchAhead<2 * bytes>(rows(height - 1) + x);
         gather(Group{{x}}, Group{{std::min(x + size, n - size)}});
     }
     if (x < n)

@@ -1,7 +1,7 @@
 // Loops that process the elements of a row, or the pixels of an image, in blocks of a vector.
 #pragma once
 
-#include "lanes/fetch.h"
+#include "lanes/prefetch.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -121,10 +121,10 @@ struct Stream {
 
     Byte* at(size_t pixel) const { return data + pixel / Group * Bytes; }
     template <size_t Pixels>
-    void fetch(size_t pixel) const
+    void prefetch(size_t pixel) const
     {
         if constexpr (std::is_const_v<Byte>)
-            fetchAhead<Pixels / Group * Bytes>(at(pixel));
+            prefetchAhead<Pixels / Group * Bytes>(at(pixel));
     }
 };
 
@@ -183,7 +183,7 @@ inline void copyRow(uint8_t* to, const uint8_t* from, size_t n)
         asm("" : "+r"(to), "+r"(from));
     };
     for (size_t i = n / 64; i; --i) {
-        fetchAhead<64>(from);
+        prefetchAhead<64>(from);
         copy(std::integral_constant<size_t, 64>());
     }
     if (n & 32)
@@ -211,7 +211,7 @@ void inBlocks(size_t pixels, Block block, S... streams)
 {
     for (size_t i = 0; i + Size < pixels; i += Size) {
         if (i % 32 == 0)
-            (streams.template fetch<32>(i), ...);
+            (streams.template prefetch<32>(i), ...);
         block(streams.at(i)...);
     }
     block(streams.at(pixels - Size)...);

@@ -2,21 +2,21 @@
 // calculated for a row then stays in registers for the filter windows of the next rows.
 #pragma once
 
-#include "lanes/fetch.h"
 #include "lanes/lanes.h"
+#include "lanes/prefetch.h"
 
 #include <algorithm>
 #include <array>
 
 namespace nmb {
 
-// Requests the part of a row that strips further right will read. "strip" points to the first of this strip's
-// Size columns.
+// Prefetches the part of a row that strips further right will read. "strip" points to the first of this
+// strip's Size columns.
 template <size_t Size, class T>
-inline void fetchNext(const T* strip)
+inline void prefetchNext(const T* strip)
 {
     // The end of the next strip with its neighbours
-    fetchLine<2 * Size * sizeof(T) + 8>(strip);
+    prefetchLine<2 * Size * sizeof(T) + 8>(strip);
 }
 
 // A strip of Size neighbouring columns. load(row) reads its elements in a row, load(row + i) those i columns
@@ -36,26 +36,26 @@ struct Columns {
         nmb::store<Size>(row + first, vector);
     }
     template <class T>
-    void fetchNext(const T* row) const
+    void prefetchNext(const T* row) const
     {
-        nmb::fetchNext<Size>(row + first);
+        nmb::prefetchNext<Size>(row + first);
     }
     // For loops that finish a row before they begin the next one
     template <class T>
-    void fetchAhead(const T* row) const
+    void prefetchAhead(const T* row) const
     {
-        nmb::fetchAhead<Size * sizeof(T)>(row + first);
+        nmb::prefetchAhead<Size * sizeof(T)>(row + first);
     }
 };
 
-// Stores a strip's part of a row of its tile, and requests what the next strip will overwrite: a processor
+// Stores a strip's part of a row of its tile, and prefetches what the next strip will overwrite: a processor
 // collects stores only for a few lines of the cache at once, and would wait until it has read the others.
 // With 32-bit elements, which fill lines sooner, that takes longer than it gains.
 template <class Columns, class T, class V>
 inline void storeInTile(Columns columns, T* row, const V& vector)
 {
     if constexpr (sizeof(T) < 4 && requires { columns.first; })
-        fetchLine<sizeof vector>(row + columns.first);
+        prefetchLine<sizeof vector>(row + columns.first);
     columns.store(row, vector);
 }
 
@@ -66,8 +66,8 @@ template <size_t Size, size_t Part>
 struct ColumnEnds {
     size_t n;
 
-    void fetchNext(const void*) const {}
-    void fetchAhead(const void*) const {}
+    void prefetchNext(const void*) const {}
+    void prefetchAhead(const void*) const {}
 
     template <class T>
     Vector<T, Size> load(const T* row) const

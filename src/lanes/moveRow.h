@@ -17,7 +17,7 @@ namespace nmb {
 //     from.load()         returns Size pixels in registers
 //     to.store(block)     writes what load() returned
 //     advance()           moves on by Size pixels
-//     from.fetch()        requests what will soon be read: fetchAhead() for 2 * Size pixels
+//     from.prefetch()     calls prefetchAhead() for 2 * Size pixels
 //     from + n, to + n    the place n pixels further
 //
 // Each block is stored only after the next one has been loaded, so an in-order processor needn't wait. Never
@@ -41,7 +41,7 @@ inline bool moveRow(From from, To to, size_t n)
     constexpr auto size = static_cast<ptrdiff_t>(Size);
     auto rest = static_cast<ptrdiff_t>(n - Size); // pixels behind "a"
     for (; rest >= 2 * size; rest -= 2 * size) {
-        from.fetch();
+        from.prefetch();
         const auto b = load();
         store(a);
         a = load();
@@ -85,9 +85,9 @@ public:
     {
         std::apply([](Row&... row) { (movePointer(row.data, Size * bytesOf(row)), ...); }, rows_);
     }
-    void fetch() const
+    void prefetch() const
     {
-        std::apply([](const Row&... row) { (row.template fetch<2 * Size>(0), ...); }, rows_);
+        std::apply([](const Row&... row) { (row.template prefetch<2 * Size>(0), ...); }, rows_);
     }
     auto load() const
     {

@@ -18,9 +18,9 @@ namespace nmb {
 // calculated before the first of them is stored, because an in-order processor would wait for a result that
 // it has only just calculated. The last block may overlap the one before it: both are read first, so that the
 // result may overwrite a source. Rows of one or two blocks come first: in narrow images the comparisons for
-// longer rows would take as long as the arithmetic. Data of the first "Requested" sources are requested ahead;
-// the others are in the cache.
-template <size_t Size, size_t Requested = 8, class Operation, class D, class... S>
+// longer rows would take as long as the arithmetic. The first "Prefetched" sources are prefetched; the
+// others are in the cache.
+template <size_t Size, size_t Prefetched = 8, class Operation, class D, class... S>
 __attribute__((always_inline)) inline void moveVectors(size_t n, Operation operation, D* to, const S*... from)
 {
     const auto read = [&](size_t i) __attribute__((always_inline))
@@ -46,14 +46,14 @@ __attribute__((always_inline)) inline void moveVectors(size_t n, Operation opera
     };
     if (n <= 2 * Size)
         return n == Size ? write(0, read(0)) : lastTwo();
-    const auto fetch = [&]() __attribute__((always_inline))
+    const auto prefetch = [&]() __attribute__((always_inline))
     {
         size_t i = 0;
-        ((i++ < Requested ? fetchAhead<4 * Size * sizeof(S)>(from) : void()), ...);
+        ((i++ < Prefetched ? prefetchAhead<4 * Size * sizeof(S)>(from) : void()), ...);
     };
     if (n > 5 * Size) {
         do {
-            fetch();
+            prefetch();
             const auto a = read(0), b = read(Size), c = read(2 * Size), d = read(3 * Size);
             write(0, a);
             write(Size, b);
@@ -61,7 +61,7 @@ __attribute__((always_inline)) inline void moveVectors(size_t n, Operation opera
             write(3 * Size, d);
             advance(4 * Size);
         } while (n > 5 * Size);
-        fetch(); // the rest of this row and the start of the next
+        prefetch(); // the rest of this row and the start of the next
     }
     if (n > 3 * Size) {
         const auto a = read(0), b = read(Size);
@@ -90,14 +90,14 @@ template <size_t Size, class Operation, class D, class... S>
 // of Single are calculated one by one: there subnormal floats are kept, while the vector unit replaces them
 // by zero, and results depend on it. Everything is inlined: in narrow images a call for each row or block
 // would cost as much as its arithmetic.
-template <size_t Size, size_t Single = 1, size_t Requested = 8, class Operation>
+template <size_t Size, size_t Single = 1, size_t Prefetched = 8, class Operation>
 constexpr auto inVectors(Operation operation)
 {
     return [=](size_t n, auto* to, const auto*... from) __attribute__((always_inline))
     {
         const size_t whole = n - n % Single;
         if (whole >= Size) {
-            moveVectors<Size, Requested>(whole, operation, to, from...);
+            moveVectors<Size, Prefetched>(whole, operation, to, from...);
         } else if (whole) {
             inEnds<Size>(whole, operation, to, from...);
         }

@@ -39,7 +39,7 @@ void setBit(const uint8_t* center, uint32_t stride, size_t width, const Sample& 
         return vshrn_n_u16(sum, 8);
     };
     coverBlocks<16>(0, width, [=](size_t x) {
-        fetchAhead<16>(taps[Taps - 1] + x); // for the first sample, this is a row that wasn't read yet
+        prefetchAhead<16>(taps[Taps - 1] + x); // for the first sample, this is a row that wasn't read yet
         uint8x16_t pixels[Taps];
 #pragma clang loop unroll(full)
         for (int t = 0; t < Taps; ++t)

@@ -22,7 +22,7 @@ inline void windowGradients(InColumns inColumns, const float* src, float* dx, fl
     float *const smoothed = tmp, *const differences = tmp + n;
     for (int32_t y = 2; y < height; ++y, src += n, dx += inner, dy += inner) {
         inColumns(n, [=, beside = src + n, below = src + 2 * n](auto columns) {
-            columns.fetchAhead(below);
+            columns.prefetchAhead(below);
             const auto a = columns.load(src), b = columns.load(beside), c = columns.load(below);
             columns.store(smoothed, smooth(a, b, c));
             columns.store(differences, c - a);

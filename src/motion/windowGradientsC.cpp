@@ -10,7 +10,7 @@ struct Column {
 
     float load(const float* row) const { return row[x]; }
     void store(float* row, float value) const { row[x] = value; }
-    void fetchAhead(const float*) const {}
+    void prefetchAhead(const float*) const {}
 };
 
 } // namespace

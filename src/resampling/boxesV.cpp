@@ -89,7 +89,7 @@ public:
 
     void add(size_t stride)
     {
-        fetchAhead<lengthFor(Columns)>(from_);
+        prefetchAhead<lengthFor(Columns)>(from_);
         sums_ = addRow<Columns>(sums_, Stretch<lengthFor(Columns)>(from_), first_, isWide_);
         from_ += stride;
     }
@@ -150,7 +150,7 @@ public:
             else
                 sums = vaddw_u8(sums, means_(addRow<Columns>(vdupq_n_u16(0), row, first_, isWide_)));
         };
-        fetchAhead<2 * lengthFor(Columns)>(from_);
+        prefetchAhead<2 * lengthFor(Columns)>(from_);
         const uint8x16x2_t low = vld2q_u8(from_);
         if constexpr (Columns == 1) {
             addMeans(cb_, low.val[0]);

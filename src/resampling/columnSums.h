@@ -13,7 +13,7 @@ inline uint16x8x2_t sumColumns(const uint8_t* from, size_t stride, size_t rows)
 {
     uint16x8x2_t sums = {{vdupq_n_u16(0), vdupq_n_u16(0)}};
     for (size_t i = 0; i < rows; ++i, from += stride) {
-        fetchAhead<16>(from);
+        prefetchAhead<16>(from);
         const uint8x16_t bytes = vld1q_u8(from);
         sums.val[0] = vaddw_u8(sums.val[0], vget_low_u8(bytes));
         sums.val[1] = vaddw_u8(sums.val[1], vget_high_u8(bytes));

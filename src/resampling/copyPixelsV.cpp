@@ -79,10 +79,10 @@ private:
             }
             if constexpr (Eights % 2)
                 places[Eights - 1] = vld1_u8(strip->places + 8 * (Eights - 1));
-            fetchAhead<Length>(fromA + begin);
+            prefetchAhead<Length>(fromA + begin);
             lookUp(fromA + begin, places, a);
             if constexpr (!AreSame) {
-                fetchAhead<Length>(fromB + begin);
+                prefetchAhead<Length>(fromB + begin);
                 lookUp(fromB + begin, places, b);
             }
             begin = (++strip)->begin; // for the next strip, before it is needed

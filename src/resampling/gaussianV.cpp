@@ -59,8 +59,8 @@ struct InnerBytes {
         uint8x8x2_t pixels[5];
         for (size_t i = 0; i < 5; ++i)
             pixels[i] = vld2_u8(rows[i] + first);
-        fetchAhead<2 * step>(rows[4] + first);
-        fetchAhead<2 * step>(rows[4] + (rows[4] - rows[3]) + first);
+        prefetchAhead<2 * step>(rows[4] + first);
+        prefetchAhead<2 * step>(rows[4] + (rows[4] - rows[3]) + first);
         const auto sum = [&](int i) {
             const uint16x8_t outer = vaddl_u8(pixels[0].val[i], pixels[4].val[i]),
                              inner = vaddl_u8(pixels[1].val[i], pixels[3].val[i]);
@@ -82,8 +82,8 @@ struct InnerFloats {
         float32x4x2_t pixels[5];
         for (size_t i = 0; i < 5; ++i)
             pixels[i] = vld2q_f32(rows[i] + first);
-        fetchAhead<8 * step>(rows[4] + first);
-        fetchAhead<8 * step>(rows[4] + (rows[4] - rows[3]) + first);
+        prefetchAhead<8 * step>(rows[4] + first);
+        prefetchAhead<8 * step>(rows[4] + (rows[4] - rows[3]) + first);
         const auto sum = [&](int i) {
             return blendDown(pixels[0].val[i], pixels[1].val[i], pixels[2].val[i], pixels[3].val[i],
                              pixels[4].val[i]);

@@ -1,8 +1,8 @@
 // Picks pixels out of a row by table look-ups, eight at a time.
 #pragma once
 
-#include "lanes/fetch.h"
 #include "lanes/neon.h"
+#include "lanes/prefetch.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -126,7 +126,7 @@ private:
                 for (; i + 2 < end; i += 2) {
                     const uint32_t x = 8 * i;
                     if constexpr (IsFar)
-                        (fetchAhead<Length>(rows + blocks[i].begin), ...);
+                        (prefetchAhead<Length>(rows + blocks[i].begin), ...);
                     const auto a = readAt(i, x), b = readAt(i + 1, 8 * (i + 1));
                     write(x, a);
                     write(8 * (i + 1), b);

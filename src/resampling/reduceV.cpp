@@ -35,7 +35,7 @@ void reduceBlocks(const ThreeToTwo rows, size_t blocks)
     const auto eight = [=](size_t block) {
         if (block % 32 == 0)
             for (const uint8_t* row : rows.from)
-                fetchAhead<96>(row + 3 * block + ahead);
+                prefetchAhead<96>(row + 3 * block + ahead);
         reduceEight(rows, block);
     };
     if (!coverBlocks<8>(0, blocks, eight))

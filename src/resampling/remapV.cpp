@@ -51,8 +51,8 @@ struct NearestPixels<1> {
 
     void set(size_t i, const float* columns, const float* rows, const Source& src)
     {
-        fetchAhead<32>(columns);
-        fetchAhead<32>(rows);
+        prefetchAhead<32>(columns);
+        prefetchAhead<32>(rows);
         const NearestFour<1> low(columns, rows, src), high(columns + 4, rows + 4, src);
         vst1q_u32(offsets + i, low.offsets);
         vst1q_u32(offsets + i + 4, high.offsets);
@@ -72,8 +72,8 @@ struct NearestPixels<4> {
 
     void set(size_t i, const float* columns, const float* rows, const Source& src)
     {
-        fetchAhead<16>(columns);
-        fetchAhead<16>(rows);
+        prefetchAhead<16>(columns);
+        prefetchAhead<16>(rows);
         const NearestFour<4> four(columns, rows, src);
         vst1q_u32(offsets + i, four.offsets);
         vst1q_u32(inside + i, four.inside);
@@ -165,8 +165,8 @@ struct MixedPoints {
                                   vandq_u32(isBefore(column, src.width - 1), isBefore(row, src.height - 1))),
                         vsubq_f32(x, vcvtq_f32_s32(column)), vsubq_f32(y, vcvtq_f32_s32(row))};
         };
-        fetchAhead<32>(columns);
-        fetchAhead<32>(rows);
+        prefetchAhead<32>(columns);
+        prefetchAhead<32>(rows);
         const Four low = four(vld1q_f32(columns), vld1q_f32(rows)),
                    high = four(vld1q_f32(columns + 4), vld1q_f32(rows + 4));
         const auto store = [=, this](size_t i, const Four& four) {

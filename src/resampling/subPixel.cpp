@@ -1,6 +1,6 @@
 #include "core/convert.h"
-#include "lanes/fetch.h"
 #include "lanes/lanes.h"
+#include "lanes/prefetch.h"
 #include "nimbro/resampling.h"
 #include "nimbro/unprefixed.h"
 #include "resampling/functions.h"
@@ -95,7 +95,7 @@ private:
             src += stride;
 #ifdef __arm__
             if constexpr (areFirst)
-                fetchLine<0>(src + 4 * stride);
+                prefetchLine<0>(src + 4 * stride);
 #endif
             float32x2_t edge{};
             if constexpr (areFirst) {

@@ -28,8 +28,8 @@ bool bilinearByTwo(Scaling image);
 
 // ---- Means of blocks
 
-// Loops that read "rows" rows side by side request the same columns of the rows below these, so many bytes
-// further on: else nobody would request where those rows start. Only where both fit the first-level cache.
+// Loops that read "rows" rows side by side prefetch the same columns of the rows below these, so many bytes
+// further on: else nobody would prefetch where those rows start. Only where both fit the first-level cache.
 constexpr size_t rowsAhead(size_t stride, size_t rows)
 {
     return stride * rows < 12288 ? stride * rows : 0;
@@ -119,11 +119,11 @@ bool averageBlocks(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint
         // Averages 16 blocks. Adding to two sums in turn hides the latency of the additions.
         const auto two = [=](size_t x) {
             const uint8_t* at = from + Across * x;
-            fetchAhead<16 * Across>(at + ahead);
+            prefetchAhead<16 * Across>(at + ahead);
             BlockSums<Across> left(at), right(at + 8 * Across);
             for (uint32_t i = 1; i < down; ++i) {
                 movePointer(at, ptrdiff_t(stride));
-                fetchAhead<16 * Across>(at + ahead);
+                prefetchAhead<16 * Across>(at + ahead);
                 left.add(at);
                 right.add(at + 8 * Across);
             }
@@ -159,8 +159,8 @@ bool halve(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_
         };
         while (rest >= 32) {
             // The next upper row, and this lower one: at the end of each, the start of the row below it
-            fetchAhead<64>(top + 2 * size_t(src.stride));
-            fetchAhead<64>(bottom);
+            prefetchAhead<64>(top + 2 * size_t(src.stride));
+            prefetchAhead<64>(bottom);
             const uint8x16_t left = sixteen(0), right = sixteen(16);
             vst1q_u8(to, left);
             vst1q_u8(to + 16, right);

@@ -14,7 +14,7 @@ bool takeCentres(const Scaling image)
         const uint8_t* const from = image.src.row(Size * y + Size / 2);
         uint8_t* const to = image.dst.row(y);
         const auto read = [=](size_t x) {
-            fetchAhead<16 * Size>(from + Size * x);
+            prefetchAhead<16 * Size>(from + Size * x);
             if constexpr (Size == 2)
                 return vld2q_u8(from + 2 * x).val[1];
             else
@@ -41,8 +41,8 @@ void quarter(const Scaling image)
         coverColumns(
             image.dstWidth, [=](size_t x) { vst1_u8(to + x, eight(x)); },
             [=](size_t x) {
-                fetchAhead<64>(top + 4 * x + next);
-                fetchAhead<64>(bottom + 4 * x + next);
+                prefetchAhead<64>(top + 4 * x + next);
+                prefetchAhead<64>(bottom + 4 * x + next);
                 const uint8x8_t left = eight(x), right = eight(x + 8);
                 vst1q_u8(to + x, vcombine_u8(left, right));
             });
@@ -100,7 +100,7 @@ void doubleBilinear(const Scaling image)
                       {vld1_u8(top + x + 1), vld1_u8(bottom + x + 1)});
             },
             [=](size_t x) {
-                fetchAhead<16>(bottom + x);
+                prefetchAhead<16>(bottom + x);
                 const uint8x16_t a = vld1q_u8(top + x), b = vld1q_u8(bottom + x), c = vld1q_u8(top + x + 1),
                                  d = vld1q_u8(bottom + x + 1);
                 write(x, {vget_low_u8(a), vget_low_u8(b)}, {vget_low_u8(c), vget_low_u8(d)});
@@ -130,7 +130,7 @@ bool repeatTwice(const Scaling image)
         const uint8_t* const from = image.src.row(y);
         uint8_t *const upper = image.dst.row(2 * y), *const lower = image.dst.below(upper);
         coverBlocks<16>(0, image.srcWidth, [=](size_t x) {
-            fetchAhead<16>(from + x);
+            prefetchAhead<16>(from + x);
             const uint8x16_t pixels = vld1q_u8(from + x);
             const uint8x16x2_t twice = {{pixels, pixels}};
             vst2q_u8(upper + 2 * x, twice);

@@ -42,11 +42,11 @@ struct Row {
         const uint64_t seedValues = seedValue * oneInEachByte;
         return IsCopy ? load8(dst + x) ^ seedValues : (load8(src + x) ^ seedValues) | load8(dst + x);
     }
-    void fetch(uint32_t x) const
+    void prefetch(uint32_t x) const
     {
-        fetchAhead<1>(dst + x);
+        prefetchAhead<1>(dst + x);
         if (!IsCopy)
-            fetchAhead<1>(src + x);
+            prefetchAhead<1>(src + x);
     }
     bool isFilled(uint32_t x) const { return src[x] == seedValue && closed(x); }
 
@@ -68,7 +68,7 @@ struct Row {
     {
         for (; x + 8 <= end; x += 8) {
             if (x % 32 < 8)
-                fetch(x);
+                prefetch(x);
             if (const uint64_t word = closed8(x))
                 return x + uint32_t(__builtin_ctzll(word)) / 8;
         }

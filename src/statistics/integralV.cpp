@@ -104,7 +104,7 @@ constexpr auto addValues(auto values, auto single)
             // Unrolled, as compilers would otherwise keep the arrays in memory.
 #pragma clang loop unroll(full)
             for (size_t y = 0; y < rows; ++y) {
-                fetchAhead<block * bytes>(pixels.row(y) + x * bytes);
+                prefetchAhead<block * bytes>(pixels.row(y) + x * bytes);
                 running[y] = runningSums(values(block, pixels.row(y) + x * bytes));
             }
             TableSums<Sum, block> table;

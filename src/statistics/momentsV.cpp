@@ -87,10 +87,10 @@ int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t 
     float32x4_t constant = vdupq_n_f32(0), linear = constant, higher = constant;
 #pragma clang loop unroll_count(4)
     for (uint32_t row = 0; row < height; ++row) {
-        // Requests the same row of the next tile, up to its last byte. Here these requests fill time that an
-        // in-order processor waits for the sums.
+        // Prefetches the same row of the next tile, up to its last byte. Here these prefetches fill time that
+        // an in-order processor waits for the sums.
         constexpr int bytes = tileSize * sizeof(T);
-        fetchAhead<bytes, bytes + 31>(image.row(row));
+        prefetchAhead<bytes, bytes + 31>(image.row(row));
         const auto sums = [&] {
             if constexpr (std::is_same_v<Number, float>)
                 return toFloat(rows[row]);

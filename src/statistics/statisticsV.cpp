@@ -19,7 +19,7 @@ void nmbAverageu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
             const size_t end = i + std::min<size_t>((n - i) / 64, 128) * 64;
             uint16x8_t a = vdupq_n_u16(0), b = a, c = a, d = a;
             for (; i < end; i += 64) {
-                fetchAhead<64>(row + i);
+                prefetchAhead<64>(row + i);
                 a = vpadalq_u8(a, vld1q_u8(row + i));
                 b = vpadalq_u8(b, vld1q_u8(row + i + 16));
                 c = vpadalq_u8(c, vld1q_u8(row + i + 32));
@@ -47,7 +47,7 @@ void nmbAverages32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, u
         const int32_t* row = reinterpret_cast<const int32_t*>(bytes);
         size_t i = 0;
         for (; i + 16 <= n; i += 16) {
-            fetchAhead<64>(row + i);
+            prefetchAhead<64>(row + i);
             sums = vpadalq_s32(sums, vld1q_s32(row + i));
             for (size_t more = 0; more < 3; ++more)
                 further[more] = vpadalq_s32(further[more], vld1q_s32(row + i + 4 * more + 4));
@@ -151,7 +151,7 @@ Extremes<T> findExtremes(Plane<const T> image, size_t width, uint32_t height)
                 const T* from = image.row(y);
                 size_t i = 0;
                 for (; i + 4 <= vectors; i += 4, from += 4 * lanes) {
-                    fetchAhead<64>(from);
+                    prefetchAhead<64>(from);
                     for (size_t part = 0; part < 4; ++part)
                         range.add(read(from + part * lanes));
                 }

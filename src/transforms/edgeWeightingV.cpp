@@ -18,7 +18,7 @@ bool canSmoothInShorts(const Plane<const int16_t> map, uint32_t lowWidth, uint32
     const int16_t* row = map.row(0);
     for (uint32_t y = 0; y < lowHeight; ++y, row = map.below(row)) {
         const auto eight = [&](size_t x) {
-            fetchAhead<16>(row + x);
+            prefetchAhead<16>(row + x);
             const int16x8_t raised = vaddq_s16(vld1q_s16(row + x), vdupq_n_s16(shortLimit));
             bits = vorrq_u16(bits, vreinterpretq_u16_s16(raised));
         };
@@ -107,13 +107,13 @@ void weighBands(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edgeMapHeight,
             prepare(part, row, first, n);
             int16_t *const across = row.across + first, *const below = row.down + first,
                            *const diagonally = row.diagonal + first;
-            // Requests two bands a row ahead, unless so long rows would displace each other.
+            // Prefetches two bands a row ahead, unless so long rows would displace each other.
             const ptrdiff_t next = row.width < 1024 ? 2 * (diagonally - below) : 0;
             uint32_t i = 0;
             for (; i + 8 <= n; i += 8) {
-                fetchAhead<16>(across + i + next);
-                fetchAhead<16>(below + i + next);
-                fetchAhead<16>(diagonally + i);
+                prefetchAhead<16>(across + i + next);
+                prefetchAhead<16>(below + i + next);
+                prefetchAhead<16>(diagonally + i);
                 block(part, i, across + i, below + i, diagonally + i);
             }
             if (i == n)

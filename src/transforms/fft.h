@@ -4,7 +4,7 @@
 #include "core/convert.h"
 #include "core/rows.h"
 #include "core/scratch.h"
-#include "lanes/fetch.h"
+#include "lanes/prefetch.h"
 #include "transforms/exported.h"
 #include "transforms/functions.h"
 
@@ -419,7 +419,7 @@ void transformColumns(const int32_t* work, uint32_t width, uint32_t height, int3
                       Write write)
 {
     const auto load = [](const int32_t* from) {
-        fetchLine<2 * sizeof(int32_t) * N::lanes>(from); // of the next columns
+        prefetchLine<2 * sizeof(int32_t) * N::lanes>(from); // of the next columns
         return N::load(from);
     };
     for (size_t x = 0; x < width; x += N::lanes)
@@ -464,7 +464,7 @@ nmbResult transformPixels(const uint8_t* src, uint32_t width, uint32_t height, u
         rows.fft(
             pixels,
             [=](auto n, const uint8_t* from) {
-                fetchLine<0>(from + srcStride); // a row is read in four places, too many to follow
+                prefetchLine<0>(from + srcStride); // a row is read in four places, too many to follow
                 return n.loadPixels(from, rowScale);
             },
             buffer, row);
@@ -513,7 +513,7 @@ nmbResult transformSpectrum(const float* src, uint32_t srcWidth, uint32_t height
         rows.fft(
             from,
             [=](auto n, const float* from) {
-                fetchLine<0>(spectrum.below(from)); // as for pixels
+                prefetchLine<0>(spectrum.below(from)); // as for pixels
                 return n.loadSpectrum(from, std::max(scale, 0));
             },
             buffer, row);

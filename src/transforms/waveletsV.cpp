@@ -108,17 +108,17 @@ Pair pairsAt(const int16_t* row, size_t low, size_t k)
     return pairOf(vld1q_s16(row + k), vld1q_s16(row + low + k));
 }
 
-// Requests what pairsAt() will soon read. For every second block: a line of the cache has 32 bytes.
-void fetchPairs(const uint8_t* row, size_t, size_t k)
+// Prefetches what pairsAt() will soon read. For every second block: a line of the cache has 32 bytes.
+void prefetchPairs(const uint8_t* row, size_t, size_t k)
 {
-    fetchAhead<32>(row + 2 * k);
+    prefetchAhead<32>(row + 2 * k);
 }
-void fetchPairs(const int16_t* row, size_t low, size_t k)
+void prefetchPairs(const int16_t* row, size_t low, size_t k)
 {
     // Low frequencies a row ahead, high ones 96 elements ahead: at its end, that is the start of the next
     // row.
-    fetchAhead<32>(row + 2 * low + k);
-    fetchAhead<32>(row + low + k);
+    prefetchAhead<32>(row + 2 * low + k);
+    prefetchAhead<32>(row + low + k);
 }
 
 void storePairsAt(uint8_t* row, size_t, size_t k, uint8x8_t a, uint8x8_t b)
@@ -139,8 +139,8 @@ struct VectorWavelets {
         const size_t pairs = n / 2, low = n - pairs;
         coverBlocks<8>(0, pairs, [=](size_t k) {
             if (k % 16 == 0) {
-                fetchPairs(upper, low, k);
-                fetchPairs(lower, low, k);
+                prefetchPairs(upper, low, k);
+                prefetchPairs(lower, low, k);
             }
             const Squares squares(pairsAt(upper, low, k), pairsAt(lower, low, k));
             decltype(as(To(), {})) rows[] = {as(To(), squares.first[0]), as(To(), squares.first[1]),
@@ -168,7 +168,7 @@ struct VectorWavelets {
     {
         const auto transformed = [=](size_t k) {
             const int16_t* const from = line + 2 * k;
-            fetchAhead<32>(from);
+            prefetchAhead<32>(from);
             const int16x8x2_t around[] = {vld2q_s16(from - 2), vld2q_s16(from), vld2q_s16(from + 2)};
             return step<false>(LeGall(), [&](int i) { return around[(i + 2) / 2].val[i & 1]; });
         };
@@ -188,8 +188,8 @@ struct VectorWavelets {
     static void back(const int16_t* low, const int16_t* high, To* out, size_t n)
     {
         const auto block = [=](size_t k) {
-            fetchAhead<16>(high + (high - low) + k); // as in fetchPairs()
-            fetchAhead<16>(high + k);
+            prefetchAhead<16>(high + (high - low) + k); // as in prefetchPairs()
+            prefetchAhead<16>(high + k);
             storePairs(out + 2 * k, step<true>(Wavelet(), [=](int i) {
                            return vld1q_s16((i & 1 ? high : low) + k + (i >> 1));
                        }));
