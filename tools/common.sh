@@ -28,7 +28,7 @@ build_packages=(clang cmake lld ninja-build googletest opencl-headers libstb-dev
 # Configures when needed and builds what changed. Takes a preset and more arguments to configure with.
 build() {
     local preset=$1 log=build/$1.log
-    say "Building $preset"
+    say "Building $preset, for some minutes the first time: $log grows meanwhile"
     mkdir -p build
     { cmake --preset "$@" && cmake --build --preset "$preset"; } >"$log" 2>&1 || {
         grep -E -m 20 'error|Error' "$log" >&2 || tail -n 20 "$log" >&2
