@@ -79,7 +79,7 @@ private:
         bool leaving = false; // unregistered, but kept until `pending` is 0
     };
     struct Registration {
-        _Image* image;
+        myrFramePlanes frame{};
         _Rect roi; // with byPoint, x and y are the point
         bool byPoint;
         uint32_t flags;
@@ -87,25 +87,31 @@ private:
         uint32_t handle = 0;
     };
     struct Tracking {
-        _Image* image;
-        Handles handles;
+        myrFramePlanes frame{};
+        Handles handles{};
         ObjectTrackerResult* results;
         uint32_t size;
         void* userData = nullptr;
     };
 
-    Status checkRegistration(const Registration& request);
-    Status registerNow(Registration& request);
-    Status registerNow(Registration request, unsigned int* handle);
-    Status queue(const Registration& request);
+    // True when the image has pixels, and its record doesn't say that they are fewer than those of a frame:
+    // of the luma, and with "chroma" of both planes. A width, height or stride of 0 says nothing.
+    bool holdsFrame(const _Image* image, bool chroma) const;
 
-    // Checks a request to track all objects, and lists their handles in request.handles. On success none of
-    // them is removed until release().
-    Status holdAll(Tracking& request);
-    // Checks a request to track the objects whose handles are in "indices", and copies these to
-    // request.handles. On success none of the objects is removed until release(). "objectIndex" is the log's
-    // word for a handle.
-    Status holdListed(Tracking& request, const uint32_t* indices, uint32_t count, const char* objectIndex);
+    // Checks a request to register an object, and sets request.frame.
+    Status checkRegistration(_Image* image, Registration& request);
+    Status registerNow(Registration& request);
+    Status registerNow(_Image* image, Registration request, unsigned int* handle);
+    Status queue(_Image* image, Registration request);
+
+    // Checks a request to track all objects, sets request.frame, and lists their handles in request.handles.
+    // On success none of them is removed until release().
+    Status holdAll(_Image* image, Tracking& request);
+    // Checks a request to track the objects whose handles are in "indices", sets request.frame, and copies
+    // the handles to request.handles. On success none of the objects is removed until release().
+    // "objectIndex" is the log's word for a handle.
+    Status holdListed(_Image* image, Tracking& request, const uint32_t* indices, uint32_t count,
+                      const char* objectIndex);
     Object* find(uint32_t handle);
     // True when indices[i] names an object, and no earlier entry names the same one.
     bool isValid(const uint32_t* indices, uint32_t i);
@@ -121,7 +127,9 @@ private:
     std::mutex coreMutex_; // guards `core_`; never locked during callbacks
     MYRTracker core_;
 
-    std::mutex mutex_; // guards `objects_`; locked before coreMutex_ where both are needed
+    // Guards `objects_` and the clients' image records, which may be given to several calls at once. Locked
+    // before coreMutex_ where both are needed.
+    std::mutex mutex_;
     std::condition_variable freed_;
     std::vector<Object> objects_; // in the order of registration
 
@@ -138,6 +146,7 @@ Status refuseAsync(const char* operation)
         operation);
 }
 
+// Also completes the strides in the client's record.
 myrFramePlanes planesOf(_Image& image)
 {
     completePlanes(image.dimension, image.format);
@@ -182,53 +191,58 @@ ObjectTrackerImplHybrid::~ObjectTrackerImplHybrid()
         registrations_->finish();
 }
 
-Status ObjectTrackerImplHybrid::checkRegistration(const Registration& request)
+bool ObjectTrackerImplHybrid::holdsFrame(const _Image* image, bool chroma) const
+{
+    if (!image || !image->data)
+        return false;
+    _ImageDimension given = image->dimension;
+    completePlanes(given, format_);
+    const uint32_t packed = given.planeStride[0] ? 0 : given.width; // without any stride, rows are packed
+    const uint32_t lumaStride = given.planeStride[0] + packed;
+    const uint32_t chromaStride = given.planeStride[1] ? given.planeStride[1] : (packed + 1) & ~1u;
+    const auto fits = [](uint32_t size, uint32_t needed) { return !size || size >= needed; };
+    return fits(given.width, frame_.width) && fits(given.height, frame_.height) &&
+           fits(lumaStride, frame_.lumaStride) && (!chroma || fits(chromaStride, frame_.chromaStride));
+}
+
+Status ObjectTrackerImplHybrid::checkRegistration(_Image* image, Registration& request)
 {
     const char* const operation = request.byPoint ? "RegisterObjectByPoint" : "RegisterObject";
-    if (!request.image || !request.image->data)
+    std::lock_guard lock(mutex_);
+    if (!holdsFrame(image, frame_.colour))
         return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectTracker::%s - Invalid parameter 'pImage'",
                       operation);
-    if (request.image->format != format_)
+    if (image->format != format_)
         return refuse(
             TARU_ERROR_UNSUPPORTED,
             "TARU::ObjectTracker::%s - Invalid Color Format on 'pImage'. Should match with Initialization.",
             operation);
-    if (!request.byPoint || request.flags & TARU_OT_POINT_START) {
-        std::lock_guard lock(mutex_);
-        if (objects_.size() == maxObjects)
-            return refuse(TARU_ERROR_OT_TOO_MANY_OBJECTS,
-                          "TARU::ObjectTracker::%s - Too many objects to track", operation);
-    }
+    if ((!request.byPoint || request.flags & TARU_OT_POINT_START) && objects_.size() == maxObjects)
+        return refuse(TARU_ERROR_OT_TOO_MANY_OBJECTS, "TARU::ObjectTracker::%s - Too many objects to track",
+                      operation);
     const _Rect& roi = request.roi;
     if (request.byPoint) {
         if (roi.x > int32_t(frame_.width) || roi.y > int32_t(frame_.height))
             return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectTracker::%s - Invalid Point", operation);
-        return TARU_SUCCESS;
-    }
-    switch (core_.checkROI(roi)) {
-    case MYRTracker::Fit::tooSmall:
+    } else if (const MYRTracker::Fit fit = core_.checkROI(roi); fit != MYRTracker::Fit::accepted)
         return refuse(TARU_ERROR_OT_REGISTRATION,
-                      "TARU::ObjectTracker::%s - Invalid parameter 'ROI'. Object size too small.", operation);
-    case MYRTracker::Fit::tooBig:
-        return refuse(TARU_ERROR_OT_REGISTRATION,
-                      "TARU::ObjectTracker::%s - Invalid parameter 'ROI'. Object size too big.", operation);
-    default:
-        return TARU_SUCCESS;
-    }
+                      "TARU::ObjectTracker::%s - Invalid parameter 'ROI'. Object size too %s.", operation,
+                      fit == MYRTracker::Fit::tooSmall ? "small" : "big");
+    request.frame = planesOf(*image);
+    return TARU_SUCCESS;
 }
 
 Status ObjectTrackerImplHybrid::registerNow(Registration& request)
 {
-    const myrFramePlanes planes = planesOf(*request.image);
     const bool keepColours = request.flags & TARU_OT_KEEP_COLOR;
     bool full = false;
     try {
         std::lock_guard lock(coreMutex_);
         full = core_.objectCount() == maxObjects;
         if (!request.byPoint)
-            request.handle = core_.registerObject(planes, request.roi, keepColours);
-        else if (core_.registerObjectByPoint(planes, request.roi.x, request.roi.y, request.flags, keepColours,
-                                             request.handle) == MYRTracker::Selection::goesOn)
+            request.handle = core_.registerObject(request.frame, request.roi, keepColours);
+        else if (core_.registerObjectByPoint(request.frame, request.roi.x, request.roi.y, request.flags,
+                                             keepColours, request.handle) == MYRTracker::Selection::goesOn)
             return TARU_OT_POINT_CONTINUES;
     } catch (const std::exception&) { // no memory, and nothing registered
     }
@@ -242,9 +256,9 @@ Status ObjectTrackerImplHybrid::registerNow(Registration& request)
     return full ? TARU_ERROR_OT_TOO_MANY_OBJECTS : TARU_ERROR_OT_REGISTRATION;
 }
 
-Status ObjectTrackerImplHybrid::registerNow(Registration request, unsigned int* handle)
+Status ObjectTrackerImplHybrid::registerNow(_Image* image, Registration request, unsigned int* handle)
 {
-    if (const Status refused = checkRegistration(request))
+    if (const Status refused = checkRegistration(image, request))
         return refused;
     const Status status = registerNow(request);
     if (handle && (status == TARU_SUCCESS || status == TARU_OT_POINT_CONTINUES))
@@ -252,12 +266,12 @@ Status ObjectTrackerImplHybrid::registerNow(Registration request, unsigned int* 
     return status;
 }
 
-Status ObjectTrackerImplHybrid::queue(const Registration& request)
+Status ObjectTrackerImplHybrid::queue(_Image* image, Registration request)
 {
     const char* const operation = request.byPoint ? "RegisterObjectByPoint" : "RegisterObject";
     if (!registrations_)
         return refuseAsync(operation);
-    if (const Status refused = checkRegistration(request))
+    if (const Status refused = checkRegistration(image, request))
         return refused;
     if (!registrations_->submit(request))
         return refuse(TARU_ERROR_OT_QUEUE_FULL, "TARU::ObjectTracker::%s - Registration Queue Full",
@@ -268,25 +282,24 @@ Status ObjectTrackerImplHybrid::queue(const Registration& request)
 Status ObjectTrackerImplHybrid::RegisterObject(_Image* image, _Rect roi, unsigned int* handle,
                                                unsigned int flags)
 {
-    return registerNow({.image = image, .roi = roi, .byPoint = false, .flags = flags}, handle);
+    return registerNow(image, {.roi = roi, .byPoint = false, .flags = flags}, handle);
 }
 
 Status ObjectTrackerImplHybrid::RegisterObject(_Image* image, _Rect roi, void* userData, unsigned int flags)
 {
-    return queue({.image = image, .roi = roi, .byPoint = false, .flags = flags, .userData = userData});
+    return queue(image, {.roi = roi, .byPoint = false, .flags = flags, .userData = userData});
 }
 
 Status ObjectTrackerImplHybrid::RegisterObjectByPoint(_Image* image, int x, int y, unsigned int* handle,
                                                       unsigned int flags)
 {
-    return registerNow({.image = image, .roi = {x, y, 0, 0}, .byPoint = true, .flags = flags}, handle);
+    return registerNow(image, {.roi = {x, y, 0, 0}, .byPoint = true, .flags = flags}, handle);
 }
 
 Status ObjectTrackerImplHybrid::RegisterObjectByPoint(_Image* image, int x, int y, void* userData,
                                                       unsigned int flags)
 {
-    return queue(
-        {.image = image, .roi = {x, y, 0, 0}, .byPoint = true, .flags = flags, .userData = userData});
+    return queue(image, {.roi = {x, y, 0, 0}, .byPoint = true, .flags = flags, .userData = userData});
 }
 
 ObjectTrackerImplHybrid::Object* ObjectTrackerImplHybrid::find(uint32_t handle)
@@ -302,9 +315,10 @@ bool ObjectTrackerImplHybrid::isValid(const uint32_t* indices, uint32_t i)
     return find(indices[i]) && std::find(indices, indices + i, indices[i]) == indices + i;
 }
 
-Status ObjectTrackerImplHybrid::holdAll(Tracking& request)
+Status ObjectTrackerImplHybrid::holdAll(_Image* image, Tracking& request)
 {
-    if (!request.image || !request.image->data)
+    std::lock_guard lock(mutex_);
+    if (!holdsFrame(image, frame_.colour))
         return refuse(TARU_ERROR_INVALID_PARAM,
                       "TARU::ObjectTracker::TrackObjects - Invalid input parameter 'pImage'");
     if (!request.results)
@@ -313,7 +327,6 @@ Status ObjectTrackerImplHybrid::holdAll(Tracking& request)
     if (!request.size)
         return refuse(TARU_ERROR_INVALID_PARAM,
                       "TARU::ObjectTracker::TrackObjects - Invalid input parameter 'nSize'");
-    std::lock_guard lock(mutex_);
     Handles& held = request.handles;
     for (const Object& object : objects_)
         if (!object.leaving)
@@ -325,13 +338,15 @@ Status ObjectTrackerImplHybrid::holdAll(Tracking& request)
                       "TARU::ObjectTracker::TrackObjects - Insufficient Result Array size");
     for (Object& object : objects_)
         object.pending += !object.leaving;
+    request.frame = planesOf(*image);
     return TARU_SUCCESS;
 }
 
-Status ObjectTrackerImplHybrid::holdListed(Tracking& request, const uint32_t* indices, uint32_t count,
-                                           const char* objectIndex)
+Status ObjectTrackerImplHybrid::holdListed(_Image* image, Tracking& request, const uint32_t* indices,
+                                           uint32_t count, const char* objectIndex)
 {
-    if (!request.image || !request.image->data)
+    std::lock_guard lock(mutex_);
+    if (!holdsFrame(image, frame_.colour))
         return refuse(TARU_ERROR_INVALID_PARAM,
                       "TARU::ObjectTracker::TrackObjectsExt - Invalid input parameter 'pImage'");
     if (!indices)
@@ -352,7 +367,6 @@ Status ObjectTrackerImplHybrid::holdListed(Tracking& request, const uint32_t* in
     if (count > maxObjects)
         return refuse(TARU_ERROR_INVALID_PARAM,
                       "TARU::ObjectTracker::TrackObjectsExt - Invalid input parameter 'nNumIndices'");
-    std::lock_guard lock(mutex_);
     for (uint32_t i = 0; i < count; ++i)
         if (!isValid(indices, i))
             return refuse(TARU_ERROR_OT_OBJECT_INDEX,
@@ -361,6 +375,7 @@ Status ObjectTrackerImplHybrid::holdListed(Tracking& request, const uint32_t* in
     std::copy_n(indices, count, request.handles.values);
     for (uint32_t i = 0; i < count; ++i)
         ++find(indices[i])->pending;
+    request.frame = planesOf(*image);
     return TARU_SUCCESS;
 }
 
@@ -392,8 +407,7 @@ Status ObjectTrackerImplHybrid::trackNow(const Tracking& request)
     std::fill_n(request.results, request.size, ObjectTrackerResult{});
     try {
         std::lock_guard lock(coreMutex_);
-        core_.trackObjects(planesOf(*request.image), request.handles.values, request.handles.count,
-                           request.results);
+        core_.trackObjects(request.frame, request.handles.values, request.handles.count, request.results);
     } catch (const std::exception& exception) {
         status = refuse(TARU_ERROR_INTERNAL, "TARU::ObjectTracker::TrackObjects - %s", exception.what());
     }
@@ -411,8 +425,8 @@ Status ObjectTrackerImplHybrid::queue(const Tracking& request)
 
 Status ObjectTrackerImplHybrid::TrackObjects(_Image* image, ObjectTrackerResult* results, unsigned int size)
 {
-    Tracking request{.image = image, .handles = {}, .results = results, .size = size};
-    const Status refused = holdAll(request);
+    Tracking request{.results = results, .size = size};
+    const Status refused = holdAll(image, request);
     return refused ? refused : trackNow(request);
 }
 
@@ -421,16 +435,16 @@ Status ObjectTrackerImplHybrid::TrackObjects(_Image* image, ObjectTrackerResult*
 {
     if (!trackings_)
         return refuseAsync("TrackObjects");
-    Tracking request{.image = image, .handles = {}, .results = results, .size = size, .userData = userData};
-    const Status refused = holdAll(request);
+    Tracking request{.results = results, .size = size, .userData = userData};
+    const Status refused = holdAll(image, request);
     return refused ? refused : queue(request);
 }
 
 Status ObjectTrackerImplHybrid::TrackObjectsExt(_Image* image, unsigned int* indices, unsigned int count,
                                                 ObjectTrackerResult* results, unsigned int size)
 {
-    Tracking request{.image = image, .handles = {}, .results = results, .size = size};
-    const Status refused = holdListed(request, indices, count, "object index");
+    Tracking request{.results = results, .size = size};
+    const Status refused = holdListed(image, request, indices, count, "object index");
     return refused ? refused : trackNow(request);
 }
 
@@ -440,8 +454,8 @@ Status ObjectTrackerImplHybrid::TrackObjectsExt(_Image* image, unsigned int* ind
 {
     if (!trackings_)
         return refuseAsync("TrackObjectsExt");
-    Tracking request{.image = image, .handles = {}, .results = results, .size = size, .userData = userData};
-    const Status refused = holdListed(request, indices, count, "Object Index");
+    Tracking request{.results = results, .size = size, .userData = userData};
+    const Status refused = holdListed(image, request, indices, count, "Object Index");
     return refused ? refused : queue(request);
 }
 
@@ -465,18 +479,18 @@ Status ObjectTrackerImplHybrid::UnregisterObject(unsigned int handle)
 
 Status ObjectTrackerImplHybrid::GetSaliencyMap(unsigned int* indices, unsigned int count, _Image* map)
 {
+    // Objects can't be unregistered while the mutex is locked.
+    std::lock_guard lock(mutex_);
     if (!indices)
         return refuse(TARU_ERROR_INVALID_PARAM,
                       "TARU::ObjectTracker::GetSaliencyMap - Invalid parameter 'pIndices'");
-    if (!map || !map->data)
+    if (!holdsFrame(map, false))
         return refuse(TARU_ERROR_INVALID_PARAM,
                       "TARU::ObjectTracker::GetSaliencyMap - Invalid parameter 'pSaliencyMap'");
     if (!count) {
         logInformation("TARU::ObjectTRacker::GetSaliencyMap - No objects selected to generate map");
         return TARU_ERROR_INVALID_PARAM;
     }
-    // Objects can't be unregistered while the mutex is locked.
-    std::lock_guard lock(mutex_);
     for (uint32_t i = 0; i < count; ++i)
         if (!isValid(indices, i)) {
             logFailure("TARU::ObjectTracker::GetSaliencyMap - Invalid Object Index %p in 'pIndices[%d]'",

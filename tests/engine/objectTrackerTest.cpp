@@ -239,6 +239,54 @@ TEST_F(ObjectTrackerTest, RefusesWhatItCannotDo)
         EXPECT_EQ(results[i].x + results[i].confidence, 0u) << "the rest is cleared";
 }
 
+// The tracker would read, or write the saliency map, beyond the end of smaller images.
+TEST_F(ObjectTrackerTest, RefusesSmallerImages)
+{
+    const _ImageDimension whole{320, 240, 0, {352, 384}, {}};
+    std::vector<uint8_t> pixels(400 * 240 * 3 / 2, 128);
+    _Image image{pixels.data(), whole, TARU_COLOR_LUMA_CHROMA, 1};
+    const Tracker tracker = makeTracker(
+        image, TARU_MODE_CPU, [](int, ObjectTrackerResult*, unsigned, void*, void*) {},
+        [](int, unsigned, void*, void*) {});
+    unsigned handle = 0, other = 0;
+    ASSERT_EQ(tracker->RegisterObject(&image, scene.truth, &handle, TARU_OT_KEEP_COLOR), TARU_SUCCESS);
+    void* const async = nullptr;
+    const std::function<Status()> calls[] = {
+        [&] { return tracker->GetSaliencyMap(&handle, 1, &image); }, // its chroma doesn't matter
+        [&] { return tracker->TrackObjects(&image, results, 5); },
+        [&] { return tracker->TrackObjects(&image, results, 5, async); },
+        [&] { return tracker->TrackObjectsExt(&image, &handle, 1, results, 5); },
+        [&] { return tracker->TrackObjectsExt(&image, &handle, 1, results, 5, async); },
+        [&] { return tracker->RegisterObject(&image, scene.truth, &other, 0); },
+        [&] { return tracker->RegisterObject(&image, scene.truth, async, 0); },
+        [&] { return tracker->RegisterObjectByPoint(&image, 100, 100, &other, TARU_OT_POINT_START); },
+        [&] { return tracker->RegisterObjectByPoint(&image, 100, 100, async, TARU_OT_POINT_START); },
+    };
+    const struct {
+        const char* what;
+        _ImageDimension dimension;
+        bool chromaOnly = false;
+    } small[] = {
+        {"width", {160, 240, 0, {352, 384}, {}}}, {"height", {320, 120, 0, {352, 384}, {}}},
+        {"stride", {320, 240, 320, {}, {}}},      {"stride of the luma", {0, 0, 0, {351, 384}, {}}},
+        {"packed rows", {320, 240, 0, {}, {}}},   {"stride of the chroma", {320, 240, 352, {}, {}}, true},
+    };
+    for (const auto& [what, dimension, chromaOnly] : small)
+        for (size_t i = chromaOnly; i < std::size(calls); ++i) {
+            image.dimension = dimension;
+            EXPECT_EQ(calls[i](), TARU_ERROR_INVALID_PARAM) << what << ", call " << i;
+            EXPECT_EQ(memcmp(&image.dimension, &dimension, sizeof dimension), 0) << "the record is unchanged";
+        }
+    for (const std::string& line : log.take())
+        EXPECT_TRUE(line.ends_with("parameter 'pImage'") || line.ends_with("parameter 'pSaliencyMap'"))
+            << line;
+    for (const _ImageDimension& enough : {whole, _ImageDimension{}, {320, 240, 400, {}, {}}}) {
+        image.dimension = enough;
+        EXPECT_EQ(tracker->TrackObjects(&image, results, 5), TARU_SUCCESS);
+        EXPECT_NE(tracker->GetSaliencyMap(&handle, 1, &image), TARU_ERROR_INVALID_PARAM);
+    }
+}
+
 TEST_F(ObjectTrackerTest, FindsTheObjectAtAPoint)
 {
     const Tracker tracker = makeTracker(scene.image);
@@ -351,6 +399,7 @@ TEST_F(ObjectTrackerTest, ReportsEveryRequestOnce)
     const unsigned leaving = registerObject(tracker);
     client.handle = registerObject(tracker);
     registerObject(tracker);
+    scene.image.dimension = {320, 240, 320, {}, {}}; // a record that no call has completed yet
     ObjectTrackerResult several[4][5];
     for (auto& own : several)
         client.ask(own);
@@ -390,8 +439,11 @@ TEST_F(ObjectTrackerTest, LetsFiveRequestsOfAKindWait)
     client.handle = registerObject(tracker);
     ObjectTrackerResult found[7];
     int accepted = 0;
-    for (ObjectTrackerResult& one : found)
+    for (ObjectTrackerResult& one : found) {
+        scene.image.dimension = {320, 240, 320, {}, {}};
         accepted += !tracker->TrackObjectsExt(&scene.image, &client.handle, 1, &one, 1, nullptr);
+        EXPECT_EQ(scene.image.dimension.planeStride[1], 320u) << "completed before the request is queued";
+    }
     EXPECT_EQ(accepted, 6) << "the first one is being reported";
     client.trackings.count_down();
     while (client.tracked < accepted)
