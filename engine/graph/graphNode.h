@@ -1,4 +1,4 @@
-// Records of a compiled graph: its connections, and one task for each run of a node.
+// Records of a compiled graph: its connections, and a task for each node in each frame.
 #pragma once
 
 #include "engine/graph/node.h"

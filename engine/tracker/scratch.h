@@ -11,11 +11,11 @@ public:
     static constexpr uint32_t alignment = 16;
 
     // Throws when there is no memory.
-    explicit myrScratch(nmb::Size capacity)
-        : block_(TARU::allocateBlock<uint8_t>(capacity)), capacity_(block_ ? capacity.value() : 0)
+    explicit myrScratch(nmb::Size capacity) : block_(TARU::allocateBlock<uint8_t>(capacity))
     {
         if (!block_)
             throw std::bad_alloc();
+        capacity_ = capacity.value();
     }
 
     uint32_t remaining() const { return capacity_ - used_; }
@@ -47,6 +47,6 @@ public:
 
 private:
     TARU::Block<uint8_t> block_;
-    uint32_t capacity_;
+    uint32_t capacity_ = 0;
     uint32_t used_ = 0;
 };

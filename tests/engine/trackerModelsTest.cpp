@@ -508,8 +508,8 @@ TEST_F(TrackerLearning, TellsTheObjectFromALookalike)
     EXPECT_GT(marginOf(learning, frame, object), 0.3f);
 }
 
-// The object is 50 pixels wide, and 20 in the reduced frame that suits its size. Negative samples from there
-// are only 16 pixels wide, like the windows that the detector searches.
+// The object is 50 pixels wide, and 20 in the reduced frame that suits its size. Negative samples are windows
+// of 16 x 16 in that frame, as the detector's are, not of 20 x 20.
 TEST_F(TrackerLearning, TakesTheSurroundingsInTheModelsSize)
 {
     const myrTrackingHold frame = takeFrame();
