@@ -36,8 +36,9 @@ enum ObjectTracker_Flags : uint32_t {
 constexpr Status TARU_OT_POINT_CONTINUES = static_cast<Status>(1);
 
 // Follows up to five objects at a time. Registering an object gives the handle that names it. All frames have
-// the dimension and format given to newInstance: TARU_COLOR_LUMA or one of the two formats with chroma. Any
-// thread may call any function.
+// the dimension and format given to newInstance: TARU_COLOR_LUMA or one of the two formats with chroma.
+// Images with a smaller width, height or stride are refused with TARU_ERROR_INVALID_PARAM. Any thread may
+// call any function.
 //
 // The size of an object's box is limited. The limits depend on the frame's height:
 //
@@ -45,8 +46,10 @@ constexpr Status TARU_OT_POINT_CONTINUES = static_cast<Status>(1);
 //     each side, at least              16    32    64     96    128
 //     shorter side, at most about     100   200   400    600    800
 //
-// For a smaller object, pass a part of the frame around it; for a larger one, reduce the frames. The box may
-// not touch the frame's right or lower border.
+// The box may not touch the frame's right or lower border. For a larger object, reduce the frames. For a
+// smaller one, pass only a part of each frame: the address of the part's first pixel, with the part's width
+// and height and the whole frame's stride. If the frames have chroma, the part's first column x and row y
+// must be even, and planeOffset[0] is stride * (rows in the frame - rows in the part - y / 2).
 //
 // The tracker learns how an object looks on a thread of its own, at the pace of a camera. When frames come
 // faster, as from a file, learning falls behind: objects are lost more easily, and results differ from run to

@@ -103,7 +103,7 @@ TEST_F(ObjectTrackerTest, FindsAWideObjectAgain)
     EXPECT_GT(video.overlap(results[0]), 0.7f);
 }
 
-TEST_F(ObjectTrackerTest, TakesRowsOfAnyLength)
+TEST_F(ObjectTrackerTest, TakesRowsOfAnyLengthAndPartsOfFrames)
 {
     constexpr uint32_t width = 640, height = 480, lumaStride = 704, chromaStride = 768;
     MovingObject video(width, height);
@@ -112,40 +112,55 @@ TEST_F(ObjectTrackerTest, TakesRowsOfAnyLength)
     padded.data = pixels.data();
     padded.dimension.planeStride[0] = lumaStride;
     padded.dimension.planeStride[1] = chromaStride;
+
+    constexpr uint32_t stride = 800, rows = 600, x = 100, y = 40; // of a larger frame, and the part's place
+    std::vector<uint8_t> larger(stride * rows * 3 / 2);
+    _Image part = video.image;
+    part.data = &larger[y * stride + x];
+    part.dimension.stride = stride;
+    part.dimension.planeOffset[0] = stride * (rows - height - y / 2);
+
     const auto draw = [&](int frame) {
         video.draw(200 + 3.3f * float(frame), 200);
-        for (uint32_t y = 0; y < height; ++y)
-            std::copy_n(&video.pixels[y * width], width, &pixels[y * lumaStride]);
-        for (uint32_t y = 0; y < height / 2; ++y)
-            std::copy_n(&video.pixels[(height + y) * width], width,
-                        &pixels[lumaStride * height + y * chromaStride]);
+        for (uint32_t i = 0; i < height; ++i) {
+            std::copy_n(&video.pixels[i * width], width, &pixels[i * lumaStride]);
+            std::copy_n(&video.pixels[i * width], width, &larger[(y + i) * stride + x]);
+        }
+        for (uint32_t i = 0; i < height / 2; ++i) {
+            const uint8_t* const chroma = &video.pixels[(height + i) * width];
+            std::copy_n(chroma, width, &pixels[lumaStride * height + i * chromaStride]);
+            std::copy_n(chroma, width, &larger[(rows + y / 2 + i) * stride + x]);
+        }
     };
-    _Image* const images[] = {&video.image, &padded};
-    Tracker trackers[2];
-    unsigned handles[2];
+    constexpr int count = 3;
+    _Image* const images[count] = {&video.image, &padded, &part};
+    Tracker trackers[count];
+    unsigned handles[count];
     draw(0);
-    for (int i = 0; i < 2; ++i) {
+    for (int i = 0; i < count; ++i) {
         trackers[i] = makeTracker(*images[i]);
         ASSERT_EQ(trackers[i]->RegisterObject(images[i], video.truth, &handles[i], TARU_OT_KEEP_COLOR),
                   TARU_SUCCESS);
     }
     for (int frame = 1; frame <= 6; ++frame) {
         draw(frame);
-        for (int i = 0; i < 2; ++i)
+        for (int i = 0; i < count; ++i) {
             ASSERT_EQ(trackers[i]->TrackObjects(images[i], &results[i], 1), TARU_SUCCESS);
+            results[i].confidence = 0; // may differ: it depends on how much is learned by now
+            EXPECT_EQ(memcmp(&results[0], &results[i], sizeof results[0]), 0) << "frame " << frame;
+        }
         EXPECT_GT(video.overlap(results[0]), 0.8f);
-        results[1].confidence = results[0].confidence; // may differ: it depends on how much is learned by now
-        EXPECT_EQ(memcmp(&results[0], &results[1], sizeof results[0]), 0) << "frame " << frame;
     }
-    std::vector<uint8_t> maps[2];
-    for (int i = 0; i < 2; ++i) {
-        maps[i].resize(lumaStride * height);
+    std::vector<uint8_t> maps[count];
+    for (int i = 0; i < count; ++i) {
+        maps[i].resize(stride * height);
         _Image map = *images[i];
         map.data = maps[i].data();
         ASSERT_EQ(trackers[i]->GetSaliencyMap(&handles[i], 1, &map), TARU_SUCCESS);
+        for (uint32_t row = 0; row < height; ++row)
+            ASSERT_EQ(memcmp(&maps[0][row * width], &maps[i][row * map.dimension.planeStride[0]], width), 0)
+                << "row " << row;
     }
-    for (uint32_t y = 0; y < height; ++y)
-        ASSERT_EQ(memcmp(&maps[0][y * width], &maps[1][y * lumaStride], width), 0) << "row " << y;
 }
 
 // The tracker works on a frame reduced to a quarter, so positions are multiples of 4. Only those of small
