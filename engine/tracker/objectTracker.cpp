@@ -94,8 +94,8 @@ private:
         void* userData = nullptr;
     };
 
-    // True when the image has pixels, and its record doesn't say that they are fewer than those of a frame:
-    // of the luma, and with "chroma" of both planes. A width, height or stride of 0 says nothing.
+    // True when the image has pixels, and its record gives no size or stride that is smaller than a frame's.
+    // "chroma" tells whether to compare the chroma's stride, too. Records without a size are accepted.
     bool holdsFrame(const _Image* image, bool chroma) const;
 
     // Checks a request to register an object, and sets request.frame.
@@ -197,9 +197,11 @@ bool ObjectTrackerImplHybrid::holdsFrame(const _Image* image, bool chroma) const
         return false;
     _ImageDimension given = image->dimension;
     completePlanes(given, format_);
-    const uint32_t packed = given.planeStride[0] ? 0 : given.width; // without any stride, rows are packed
-    const uint32_t lumaStride = given.planeStride[0] + packed;
-    const uint32_t chromaStride = given.planeStride[1] ? given.planeStride[1] : (packed + 1) & ~1u;
+    const bool isPacked = !given.planeStride[0];
+    const uint32_t lumaStride = isPacked ? given.width : given.planeStride[0];
+    // A record that an earlier call has completed as luma gives no stride for the chroma.
+    const uint32_t chromaStride =
+        isPacked && !given.planeStride[1] ? (given.width + 1) & ~1u : given.planeStride[1];
     const auto fits = [](uint32_t size, uint32_t needed) { return !size || size >= needed; };
     return fits(given.width, frame_.width) && fits(given.height, frame_.height) &&
            fits(lumaStride, frame_.lumaStride) && (!chroma || fits(chromaStride, frame_.chromaStride));

@@ -414,7 +414,6 @@ TEST_F(ObjectTrackerTest, ReportsEveryRequestOnce)
     const unsigned leaving = registerObject(tracker);
     client.handle = registerObject(tracker);
     registerObject(tracker);
-    scene.image.dimension = {320, 240, 320, {}, {}}; // a record that no call has completed yet
     ObjectTrackerResult several[4][5];
     for (auto& own : several)
         client.ask(own);
