@@ -1,0 +1,55 @@
+#include "examples/jobs/watchScene.h"
+#include "tests/jobs/pictures.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(Jobs, WatchAScene)
+{
+    // Somebody in red walks to and fro in front of a wall, also while the scene is learnt. A camera adds
+    // noise.
+    constexpr uint32_t width = 96, height = 64;
+    const Grey wall = clutter(width, height);
+    const auto person = [](int time) { return uint32_t(std::abs(time * 11 % 160 - 80)); };
+    const auto walks = [&](int time, uint32_t x, uint32_t y) {
+        return x - person(time) < 12 && y >= 20 && y < 50;
+    };
+    const auto film = [&](int time) {
+        std::minstd_rand random(uint32_t(time + 1));
+        std::vector<uint8_t> frame;
+        for (uint32_t y = 0; y < height; ++y)
+            for (uint32_t x = 0; x < width; ++x)
+                for (int c = 0; c < 3; ++c) {
+                    const int level = walks(time, x, y) ? (c ? 30 : 220) : wall.at(x, y);
+                    frame.push_back(uint8_t(std::clamp(level + int(random() >> 8) % 9 - 4, 0, 255)));
+                }
+        return frame;
+    };
+    std::vector<std::vector<uint8_t>> films;
+    std::vector<const uint8_t*> frames;
+    for (int time = 0; time < 15; ++time)
+        films.push_back(film(time));
+    for (const std::vector<uint8_t>& frame : films)
+        frames.push_back(frame.data());
+
+    WatchScene scene(frames, width, height);
+    for (uint32_t i = 0; i < 3 * width * height; ++i)
+        ASSERT_NEAR(scene.empty()[i], wall.data()[i / 3], 5) << i;
+    for (int time = 3; time < 30; time += 5) {
+        Grey mask(width, height, 99);
+        scene.moving(film(time).data(), mask.data());
+        int wrong = 0;
+        for (uint32_t y = 0; y < height; ++y)
+            for (uint32_t x = 0; x < width; ++x)
+                wrong += mask.at(x, y) != (walks(time, x, y) ? 255 : 0);
+        EXPECT_LE(wrong, 8) << time; // a median rounds off corners
+    }
+
+    // Without any frame to learn, the scene is black.
+    Grey mask(width, height);
+    WatchScene({}, width, height).moving(frames[0], mask.data());
+    EXPECT_EQ(mask.at(person(0) + 5, 30), 255);
+}
+
+} // namespace
