@@ -2,9 +2,10 @@
  *
  * An image is a pointer to its first pixel, a width and height in pixels, and a stride: the bytes from the
  * start of a row to that of the next. Where a function doesn't say otherwise, a stride of 0 stands for packed
- * rows, and an image has one channel: nimbro/filters.h shows what to do with a colour picture. Names contain
- * the element type, u8, s8, u16, s16, u32, s32 or f32, followed by that of the result if it is another
- * one. */
+ * rows, and an image has one channel: nimbro/filters.h shows what to do with a colour picture. To crop an
+ * image, pass the address of the part's first pixel, the part's width and height, and the stride of the
+ * whole. Names contain the element type, u8, s8, u16, s16, u32, s32 or f32, followed by that of the result if
+ * it is another one. */
 #ifndef NIMBRO_H
 #define NIMBRO_H
 

@@ -15,8 +15,8 @@
 #include <vector>
 
 // Frames have packed rows of red, green and blue. People may pass while the scene is learnt, but each place
-// must be empty in more than half of the frames. These can be released afterwards. When the light has
-// changed, learn the scene anew.
+// must be empty in more than half of the frames. Learning takes some seconds on a small device; the frames
+// can be released afterwards. When the light has changed, learn the scene anew.
 class WatchScene {
 public:
     WatchScene(const std::vector<const uint8_t*>& frames, uint32_t width, uint32_t height)

@@ -127,8 +127,8 @@ NIMBRO_API void nmbElementMultiplyf32(const float* src1, uint32_t width, uint32_
 NIMBRO_API nmbResult nmbMultiplyScalarf32(const float* src, uint32_t width, uint32_t height,
                                           uint32_t srcStride, float scalar, float* dst, uint32_t dstStride);
 
-/* src1 * alpha + src2 * beta, saturated. The weights are rounded to 1/256. They must be at least -128 and
- * below 128. */
+/* src1 * alpha + src2 * beta, saturated: mixes (overlays) two pictures. To sharpen one, take it times 2 and
+ * its blurred copy times -1. The weights are rounded to 1/256. They must be at least -128 and below 128. */
 NIMBRO_API nmbResult nmbAddWeightedu8(const uint8_t* src1, uint32_t width, uint32_t height,
                                       uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
                                       float alpha, float beta, uint8_t* dst, uint32_t dstStride);

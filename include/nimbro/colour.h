@@ -326,13 +326,7 @@ NIMBRO_API void nmbColorYUV420toRGB8888u8(const uint8_t* src, uint32_t width, ui
  * The plane of chroma pairs, Cr FIRST, lies directly behind the luma. A stride of 0 means packed rows;
  * dstStride is rounded down to a multiple of 4.
  *
- * Most decoders give Cb first. For NV12, exchange each pair before:
- *
- *     nmbColorCbCrSwapu8(chroma, width / 2, height / 2, 0, chroma, 0);
- *
- * For I420, which has two planes of chroma, join them directly behind a copy of the luma:
- *
- *     nmbInterleaveu8(cr, cb, width / 2, height / 2, 0, 0, luma + width * height, 0); */
+ * Most decoders give Cb first, and separate planes: examples/jobs/videoFrame.h converts their frames. */
 NIMBRO_API void nmbColorYCrCb420PseudoPlanarToRGB8888u8(const uint8_t* src, uint32_t srcWidth,
                                                         uint32_t srcHeight, uint32_t srcYStride,
                                                         uint32_t srcCStride, uint8_t* dst,

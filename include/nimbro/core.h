@@ -42,7 +42,7 @@ typedef struct nmbPyramidLevel_v2 {
  * They use the vector unit on supported platforms (see NIMBRO_HW_SUPPORTED_PLATFORM), desktops included, and
  * portable code on others; all but nmbModeCpuOnly also use what the remote library offers. The other modes
  * choose one kind of implementation on every device, for tests and comparisons; functions that lack it run
- * their portable one. */
+ * their portable one. On devices of other makers, nmbModeVector is the fast one. */
 typedef int32_t nmbOperationMode;
 enum {
     nmbModeLowPower = 0,
@@ -60,7 +60,7 @@ enum {
  * they run their portable ones, which are much slower. While it runs, other threads may call functions.
  *
  * Returns 0, or 999 on a processor that has neither VFP nor NEON, where the functions go on as before. An
- * unknown mode chooses the portable implementations; below 0 it also returns -1. */
+ * unknown mode chooses the portable implementations; a negative one also returns -1. */
 NIMBRO_API int nmbSetOperationMode(nmbOperationMode mode);
 
 /* Returns what the processor and the device offer, as a sum of the bits below. DSP, GPU and REMOTE_LIB are

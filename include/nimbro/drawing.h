@@ -1,5 +1,6 @@
-/* The steps of the contour drawers, for callers with points and edges of their own. Nothing is clipped: every
- * point must lie in the image. Arguments called "reserved" have no effect. */
+/* The steps of the contour drawers, for callers with points and edges of their own. To draw lines and boxes,
+ * take nmbPolyLine of nimbro/shapes.h, and for filled shapes its nmbFillConvexPolyu8: they clip. Here nothing
+ * is clipped: every point must lie in the image. Arguments called "reserved" have no effect. */
 #ifndef NIMBRO_DRAWING_H
 #define NIMBRO_DRAWING_H
 
@@ -79,7 +80,8 @@ NIMBRO_API void inmbDrawEgdeBufferPlanar(uint8_t* dst, uint32_t width, uint32_t 
                                          const INMB_Edges* edges, uint32_t count, int32_t reserved,
                                          uint8_t color0, uint8_t color1, uint8_t color2);
 
-/* Filling reorders the edges: each begins with its upper end, and they are sorted by its row. */
+/* Filling reorders the edges: afterwards each begins with its upper end, and they are sorted by that end's
+ * row. */
 
 /* Fills the polygons that the edges enclose, in one channel. */
 NIMBRO_API void inmbFillEgdeBuffer(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
@@ -93,9 +95,11 @@ NIMBRO_API void inmbFillEgdeBufferPlanar(uint8_t* dst, uint32_t width, uint32_t 
                                          INMB_Edges* edges, uint32_t count, int32_t reserved, uint8_t color0,
                                          uint8_t color1, uint8_t color2);
 
-/* With a depth above 0, "edges" also gets those of the contour's next siblings. The result is the number of
- * edges, at most one for each point. Unless holeFlag is null, each hole among these contours is filled with
- * the hole colour, in dst. */
+/* Unless holeFlag is null, these functions also paint: they fill each hole among the contours with the hole
+ * colour, in dst.
+ *
+ * With a depth above 0, "edges" also gets those of the contour's next siblings. The result is the number of
+ * edges, at most one for each point. */
 
 /* Collects the edges of a contour and of all inside it, and fills holes in one channel. */
 NIMBRO_API uint32_t inmbRetrieveAllEdges(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
@@ -119,6 +123,8 @@ NIMBRO_API uint32_t inmbRetrieveAllEdgesPlanar(uint8_t* dst, uint32_t width, uin
                                                uint8_t holeColor0, uint8_t holeColor1, uint8_t holeColor2);
 
 /* ---- The functions above for an image of one channel, with slopes calculated in integers ---- */
+
+/* Slopes are calculated from the ends of each edge: its mantissa and exponent are ignored. */
 
 /* Turns the points of a contour into edges as inmbRetrieveEdges does. */
 NIMBRO_API uint32_t inmbRetrieveEdgesFix(uint32_t count, const uint32_t* points, INMB_Edges_Fix* edges);

@@ -43,7 +43,10 @@ NIMBRO_API void nmbCornerFast10InMasku8(const uint8_t* src, uint32_t srcWidth, u
 /* FAST detectors that also write each corner's score: the largest barrier at which it would still be a
  * corner. nmsEnabled turns on non-maximum suppression: a corner is dropped when one of its eight neighbours
  * is a corner with at least the same score. For this, tempBuf is working memory of 3 * nCornersMax + height
- * values; without suppression it may be null. */
+ * values; without suppression it may be null.
+ *
+ * nCornersMax limits the corners before any is dropped. When there are more, the lower part of the image has
+ * none, although numcorners is smaller: give several times the room that you expect to need. */
 
 /* Older form of nmbCornerFast9Scoreu8_v2: without non-maximum suppression. */
 NIMBRO_API void nmbCornerFast9Scoreu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
@@ -103,7 +106,8 @@ NIMBRO_API uint32_t nmbLocalHarrisMaxu8(const uint8_t* src, uint32_t width, uint
                                         uint32_t* maxScore);
 /* Finds Harris corners whose score is the smaller eigenvalue of M. A corner that is nearer than minDistance
  * to an earlier one in the list is left out. When the list is full, the lower part of the image has no
- * corners: begin with a threshold of 20 and raise it, up to some 1000, until all corners fit. */
+ * corners: begin with a threshold of 20 and raise it, up to some 1000, until all corners fit. In a video,
+ * begin with the threshold of the last frame, and with half of it if that gave few corners. */
 NIMBRO_API nmbResult nmbGoodFeatureToTracku8(const uint8_t* src, uint32_t width, uint32_t height,
                                              uint32_t stride, float minDistance, uint32_t border,
                                              float threshold, uint32_t* xy, uint32_t nCornersMax,

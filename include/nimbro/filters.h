@@ -108,8 +108,11 @@ NIMBRO_API void nmbBilateralFilter7x7u8(const uint8_t* src, uint32_t srcWidth, u
 NIMBRO_API void nmbBilateralFilter9x9u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
-/* Bilateral filters with the caller's standard deviations: sigmaColor in grey levels, sigmaSpace in
- * pixels. */
+/* Bilateral filters with the caller's standard deviations: sigmaColor in grey levels, sigmaSpace in pixels.
+ *
+ * To take out noise (denoise a picture), call the one of 5 x 5 pixels, with a sigmaColor of three times the
+ * noise's standard deviation and a sigmaSpace of 1.5. The 50 grey levels of the filters above blur fine
+ * detail, too. */
 
 /* Smooths within a disc 5 pixels wide, as strongly as the caller says, and keeps edges. */
 NIMBRO_API nmbResult nmbBilateralFilter5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,

@@ -110,6 +110,9 @@ NIMBRO_API int nmbGeomHomographyEvaluatef32_v2(const nmbCorrespondences* corrs, 
  * whose homography has the most inliers, and fits the result to these. The samples are the same in every
  * call. The threshold is a squared distance, 9 for 3 pixels; a negative one means 3.
  *
+ * At least 30 % of the correspondences should be right. For a more exact result, give the inliers that
+ * nmbGeomHomographyEvaluatef32 finds to nmbGeomHomographyFitf32.
+ *
  * NIMBRO_RESULT_OK only says that four correspondences agreed, which four wrong ones may do: count the
  * inliers with nmbGeomHomographyEvaluatef32. When none agreed, the result is NIMBRO_RESULT_BAD_ARGUMENT, as
  * for bad arguments, and homography stays as it was. */

@@ -10,7 +10,8 @@ NIMBRO_BEGIN
 
 /* Descriptors of corners find a picture again when it is turned by up to 20 degrees, or reduced to no less
  * than 0.7 of its size. Beyond that the matches are wrong: nmbGeomHomographyRobustFitf32 may still succeed,
- * but with only 4 to 6 inliers. */
+ * but with only 4 to 6 inliers. To find it at any angle and at smaller sizes, describe copies of the picture,
+ * too: turned in steps of 30 degrees, and reduced in steps of 0.7. */
 
 /* Describes a packed patch of 17 x 17 pixels by 36 bytes. The patch is divided into 3 x 3 cells, and each
  * cell has four bytes: the sum of its gradients in x, the sum of its gradients in y, and the sums of the
@@ -62,7 +63,8 @@ NIMBRO_API uint32_t nmbKMeansTreeSearch36x10s8(const int8_t* centers, const uint
  * Distances of 2 and more never match; a maxDistanceQ31 of UINT32_MAX allows all others.
  *
  * Matches are listed in the order of the source descriptors: those of the same one follow each other, the
- * nearest first. When there are maxNumCorrespondences of them, the search ends. */
+ * nearest first. When there are maxNumCorrespondences of them, the search ends. A refused call leaves
+ * numCorrespondences as it was; null pointers are refused even when there are no descriptors. */
 NIMBRO_API void nmbLinearSearch8x36s8(const uint32_t* dbLUT, uint32_t numDBLUT, const int8_t* descDB,
                                       const uint32_t* descDBInvLenQ38, const uint16_t* descDBTargetId,
                                       uint32_t numDescDB, const int8_t* srcDesc,
@@ -125,9 +127,13 @@ NIMBRO_API int32_t nmbNCCPatchOnSquare8x8u8_v2(const uint8_t* patch, const uint8
                                                int32_t varianceThreshold, uint16_t* bestX, uint16_t* bestY,
                                                int32_t* bestNCC, uint32_t findSubPixel, float* subX,
                                                float* subY);
-/* Searches for numSearches packed patches of patchWidth x patchHeight pixels, which lie one behind the other.
- * Each is searched around a centre of its own, in searchWidth x searchHeight positions; even numbers count as
- * the next odd ones. The position of a window is that of its pixel (patchWidth / 2, patchHeight / 2).
+/* Searches for numSearches packed patches (templates) of patchWidth x patchHeight pixels, which lie one
+ * behind the other. Each is searched around a centre of its own, in searchWidth x searchHeight positions;
+ * even numbers count as the next odd ones. The position of a window is that of its pixel (patchWidth / 2,
+ * patchHeight / 2).
+ *
+ * To search the whole image, give its middle as the centre, and srcWidth - patchWidth - 1 by srcHeight -
+ * patchHeight - 1 positions. Only windows at its very edge are left out.
  *
  * All centres are checked before the first search: when one is too near to the image's border, nothing is
  * searched and the result is NIMBRO_RESULT_BAD_ARGUMENT. The first search that fails ends the call:

@@ -23,7 +23,11 @@ NIMBRO_BEGIN
  * -4 outside the image, or without memory. A place in featureXY_out is only valid where the status is 1.
  *
  * windowWidth and windowHeight are odd and at least 5. With smaller windows no point is followed, and every
- * status stays as it was. */
+ * status stays as it was.
+ *
+ * Each level doubles what a window covers. For a whole frame take 4 levels. For a small object take 2, or a
+ * background that moves past it takes its points along. The time grows with the window's area and the number
+ * of levels, and hardly with maxIterations. */
 NIMBRO_API void nmbTrackLKOpticalFlowu8_v2(const uint8_t* src1, const uint8_t* src2, int32_t srcWidth,
                                            int32_t srcHeight, int32_t srcStride,
                                            const nmbPyramidLevel_v2* src1Pyr,
@@ -155,7 +159,11 @@ NIMBRO_API void nmbReleaseBGCodeBookModel(nmbBGCodeBookModel** cbmodel);
 NIMBRO_API void nmbConfigBGCodeBookModel(nmbBGCodeBookModel* cbmodel, const uint8_t* learnBounds,
                                          const uint8_t* matchBelow, const uint8_t* matchAbove);
 /* Learns the colours of a frame: those of the pixels where fgMask isn't 0, or of all when fgMask is null.
- * updateCount, if it isn't null, gets the number of updates so far. */
+ * updateCount, if it isn't null, gets the number of updates so far.
+ *
+ * People who pass while the model learns count as background afterwards: learn only the pixels that are
+ * empty, as examples/jobs/watchScene.h does. To go on learning, give the inverse of what nmbBGCodeBookDiffu8
+ * wrote (nmbBitwiseNotu8) as fgMask. */
 NIMBRO_API void nmbBGCodeBookUpdateu8(nmbBGCodeBookModel* cbmodel, const uint8_t* src, uint32_t srcWidth,
                                       uint32_t srcHeight, uint32_t srcStride, const uint8_t* fgMask,
                                       uint32_t fgMaskStride, nmbBGCodeWord** cbMap, uint32_t* updateCount);
@@ -167,7 +175,8 @@ NIMBRO_API void nmbBGCodeBookDiffu8(const nmbBGCodeBookModel* cbmodel, const uin
                                     uint32_t* numFgPixels);
 /* Forgets colours that weren't seen for more than staleThreshold updates in a row, for the pixels where
  * fgMask isn't 0. fgMask must not be null: fill it with 1 to clean the whole model. Call this function after
- * learning: shorter lists also make comparisons faster. */
+ * learning: shorter lists also make comparisons faster. A threshold that is too low leaves pixels without any
+ * colour, which then always count as foreground. */
 NIMBRO_API void nmbBGCodeBookClearStaleu8(nmbBGCodeBookModel* cbmodel, int32_t staleThreshold,
                                           const uint8_t* fgMask, uint32_t width, uint32_t height,
                                           uint32_t fgMaskStride, nmbBGCodeWord** cbMap);

@@ -26,8 +26,9 @@ NIMBRO_API int32_t nmbScaleDownBy4u8(const uint8_t* src, uint32_t width, uint32_
 NIMBRO_API int32_t nmbScaleDownBy4u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
-/* Reduces each block of 3 x 3 pixels to 2 x 2. Up to two columns at the right and two rows at the bottom that
- * fill no block are left out. Returns 1 for an image of fewer than 3 columns or rows. */
+/* Reduces each block of 3 x 3 pixels to 2 x 2 by bilinear interpolation, rounded down. Up to two columns at
+ * the right and two rows at the bottom that fill no block are left out. Returns 1 for an image of fewer than
+ * 3 columns or rows. */
 NIMBRO_API int32_t nmbScaleDown3To2u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
@@ -64,9 +65,9 @@ enum {
     NIMBRO_INTERP_AREA = 2 /* the mean of all source pixels that a pixel of the result covers */
 };
 
-/* Scales an image of one channel to any size. To reduce it, take NIMBRO_INTERP_AREA. src must not overlap
- * dst. Both images cover the same area, edge to edge. Beyond the centres of the outermost source pixels,
- * these pixels are repeated.
+/* Scales (resizes) an image of one channel to any size. To reduce it, take NIMBRO_INTERP_AREA. src must not
+ * overlap dst. Both images cover the same area, edge to edge. Beyond the centres of the outermost source
+ * pixels, these pixels are repeated.
  *
  * At exactly half the width and height, NIMBRO_INTERP_BILINEAR gives the means of 2 x 2 pixels.
  *

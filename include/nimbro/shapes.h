@@ -36,8 +36,8 @@ NIMBRO_API void nmbFindContoursDelete(nmbContourHandle* contourHandle);
  * search needs two for each point, and a single one more at the end. All other arrays have maxNumContours
  * entries. When an array is full the search ends; numContours then counts the complete contours. */
 
-/* Finds only the outer borders of regions that lie in no hole of another region. The hierarchy links them as
- * siblings. */
+/* Finds only the outer borders of regions that lie in no hole of another region: one for each object (blob)
+ * of a mask, to count them. The hierarchy links them as siblings. */
 NIMBRO_API void nmbFindContoursExternalu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint32_t maxNumContours, uint32_t* numContours,
                                           uint32_t* numContourPoints, uint32_t** contourStartPoints,
@@ -72,9 +72,10 @@ NIMBRO_API void nmbFindContoursTreeu8(uint8_t* src, uint32_t srcWidth, uint32_t 
  * finder was given.
  *
  * When outline isn't 0 the contours are drawn as lines, else they are filled. A fill leaves out the last
- * pixel of many rows: to cover a region completely, draw its outline too. Unless holeFlag is null, holes are
- * filled with the hole colour first. A contour whose start pointer is null is skipped with everything inside
- * it. Contours that don't fit in the image aren't drawn. */
+ * pixel of many rows: to cover a region completely, draw its outline too. Of parts that are one pixel wide,
+ * both can leave out most: to mark every point of a contour, set the pixels that the finder lists. Unless
+ * holeFlag is null, holes are filled with the hole colour first. A contour whose start pointer is null is
+ * skipped with everything inside it. Contours that don't fit in the image aren't drawn. */
 
 /* Draws contours into an image of one channel. */
 NIMBRO_API void nmbDrawContouru8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -133,8 +134,10 @@ typedef struct nmbCircle {
  * 16 bytes for each pixel, aligned to 4 bytes.
  *
  * cannyThreshold is the upper threshold of nmbFilterCanny3x3u8, in 1/256 of the strongest gradient in the
- * image; the lower one is half of it. Begin with 20, and raise it when noise gives false circles. Circles
- * with hard edges, as a computer draws them, are found some pixels off or missed. */
+ * image; the lower one is half of it. Begin with 20, and raise it when noise gives false circles. Begin with
+ * 20 for accThreshold, too: 20 to 40 is right for small circles as for large ones. Of a patterned object, an
+ * inner ring is often found instead. Circles with hard edges, as a computer draws them, are found some pixels
+ * off or missed. */
 NIMBRO_API void nmbHoughCircleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, nmbCircle* circles, uint32_t* numCircle,
                                  uint32_t maxCircle, uint32_t minDist, uint32_t cannyThreshold,
@@ -199,7 +202,10 @@ NIMBRO_API void nmbBoundingRectangle(const uint32_t* xy, uint32_t numPoints, uin
                                      uint32_t* rectTopLeftY, uint32_t* rectWidth, uint32_t* rectHeight);
 
 /* Draws a line, both ends included, in an image of nChannel interleaved channels. The line is clipped to the
- * image. */
+ * image.
+ *
+ * To mark a frame of a video, draw into its planes: into luma, and into chroma at half the coordinates, as
+ * examples/jobs/videoFrame.h does. This is much faster than the way to RGB and back. */
 NIMBRO_API void nmbPolyLine(int32_t x0, int32_t y0, int32_t x1, int32_t y1, uint32_t nChannel,
                             const uint8_t* color, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                             uint32_t dstStride);
