@@ -22,7 +22,8 @@
 #include <vector>
 
 // A frame in I420 (AV_PIX_FMT_YUV420P) or NV12 (AV_PIX_FMT_NV12), with a chroma sample for each 2 x 2 pixels.
-// Width and height may be odd: the last samples then belong to a single column or row.
+// Width and height may be odd: the last samples then belong to a single column or row. Other formats, such as
+// those with 10 bits, must be converted before (sws_scale).
 struct VideoFrame {
     int width, height;
     uint8_t* const* planes; // luma, Cb, Cr; of NV12 luma, pairs of Cb and Cr, null
