@@ -44,6 +44,8 @@ struct Pyramid {
         nmbPyramidCreateu8_v2(image.data(), width, height, width, levels, level);
     }
     ~Pyramid() { nmbPyramidDelete_v2(level, levels, 1); }
+    Pyramid(const Pyramid&) = delete;
+    Pyramid& operator=(const Pyramid&) = delete;
 };
 
 std::vector<int32_t> follow(const Bytes& from, const Pyramid& fromLevels, const Bytes& to,

@@ -55,9 +55,10 @@ int main(int count, char** arguments)
         std::fprintf(stderr, "The object is too large.\n");
     while (registered && read()) {
         const auto start = std::chrono::steady_clock::now();
-        ObjectTrackerResult found;
+        ObjectTrackerResult found{}; // stays so when tracking fails
         tracker->TrackObjects(&image, &found, 1);
         std::printf("%u %u %u %u %u\n", found.x, found.y, found.width, found.height, found.confidence);
+        std::fflush(stdout); // a program that reads the boxes gets each one at once
         // Waits as if the frames came from a camera, which gives the tracker time to learn how the object
         // looks.
         std::this_thread::sleep_until(start + std::chrono::milliseconds(33));

@@ -1,4 +1,7 @@
 // Moves an object within a picture: cuts it out, fills the gap, and pastes it elsewhere.
+//
+//     if (moveObject(picture, strokes, width, height, 200, -10)) // 200 pixels to the right, 10 up
+//         show(picture);
 #pragma once
 
 #include <nimbro.h>
@@ -9,8 +12,10 @@
 #include <vector>
 
 // Picture and strokes have packed rows. In the picture a pixel has four bytes: blue, green, red and one that
-// is ignored. In the strokes it has one: 2 on the object, 1 beside it, elsewhere 0. Returns false when
-// strokes of one kind are missing, or when a step fails; the picture may have changed then.
+// is ignored. In the strokes it has one: 2 on the object, 1 beside it, elsewhere 0. The object must lie
+// inside the picture, before and after: the colours of one that is cut off by the picture's edge would
+// change. Returns false when strokes of one kind are missing, or when a step fails; the picture may have
+// changed then.
 inline bool moveObject(uint8_t* picture, uint8_t* strokes, uint32_t width, uint32_t height, int right,
                        int down)
 {
