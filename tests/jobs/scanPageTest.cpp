@@ -7,26 +7,32 @@ namespace {
 
 TEST(Jobs, ScanAPage)
 {
-    // A page with bars for letters, photographed from the side and in uneven light.
-    const Grey page(240, 320, [](int x, int y) {
-        const bool word =
-            x > 30 && x < 210 && y > 40 && y < 280 && y / 8 % 2 && (x / 4 * 7 + y / 16 * 5) % 11 > 3;
-        return word ? 0 : 255;
+    // A page full of text, with bars for letters, below a heading with strokes as wide as a line of text. It
+    // is photographed from the side, in uneven light, with a pen beside it.
+    constexpr uint32_t width = 600, height = 800;
+    const Grey page(width, height, [](int x, int y) {
+        const bool heading = x > 60 && x < 400 && y > 40 && y < 100 && (x / 20 % 3 || y / 20 == 3);
+        const bool text =
+            x > 40 && x < 560 && y > 120 && y < 760 && y / 6 % 2 && (x / 4 * 7 + y / 12 * 5) % 11 > 4;
+        return heading || text ? 0 : 255;
     });
-    const float onTable[] = {120, 60, 400, 90, 430, 440, 80, 400},
-                onPage[] = {0, 0, 239, 0, 239, 319, 0, 319};
+    const float onTable[] = {240, 60, 940, 90, 1000, 940, 140, 880},
+                onPage[] = {0, 0, width - 1, 0, width - 1, height - 1, 0, height - 1};
     float toPage[9];
     nmbGetPerspectiveTransformf32(onTable, onPage, toPage);
-    Grey photo(512, 480);
-    nmbWarpPerspectiveu8_v2(page.data(), 240, 320, 0, photo.data(), 512, 480, 0, toPage);
+    Grey photo(1200, 1000);
+    nmbWarpPerspectiveu8_v2(page.data(), width, height, 0, photo.data(), photo.width, photo.height, 0,
+                            toPage);
     for (uint32_t y = 0; y < photo.height; ++y)
-        for (uint32_t x = 0; x < photo.width; ++x)
-            photo.at(x, y) = uint8_t((30 + photo.at(x, y) * 3 / 4) * (1000 - x) / 1000);
+        for (uint32_t x = 0; x < photo.width; ++x) {
+            const bool pen = x > 1060 && x < 1075 && y > 300 && y < 700;
+            photo.at(x, y) = uint8_t((30 + (pen ? 255 : photo.at(x, y)) * 3 / 4) * (2000 - x) / 2000);
+        }
 
-    Grey scan(240, 320);
-    ASSERT_TRUE(scanPage(photo.data(), 512, 480, scan.data(), 240, 320));
+    Grey scan(width, height);
+    ASSERT_TRUE(scanPage(photo.data(), photo.width, photo.height, scan.data(), width, height));
     EXPECT_LT(meanDifference(scan, page, 4), 255 * 0.05);
-    EXPECT_FALSE(scanPage(Grey(512, 480, 99).data(), 512, 480, scan.data(), 240, 320));
+    EXPECT_FALSE(scanPage(Grey(512, 480, 99).data(), 512, 480, scan.data(), width, height));
 }
 
 } // namespace
