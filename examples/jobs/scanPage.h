@@ -12,12 +12,11 @@
 #include <cmath>
 #include <vector>
 
-// Photograph and page are grey levels in packed rows. The page must lie on a plain ground that is darker,
-// cover the photograph's centre and show all four borders. Returns false when they aren't found.
-inline bool scanPage(const uint8_t* photo, uint32_t width, uint32_t height, uint8_t* page, uint32_t pageWidth,
-                     uint32_t pageHeight)
+// Finds the corners of the page in the photograph: x and y of the upper left one, then clockwise. The
+// arguments and what the photograph must show are the same as for scanPage() below.
+inline bool findPage(const uint8_t* photo, uint32_t width, uint32_t height, float corners[8])
 {
-    // The borders are sought in a reduced photo: that is fast, and text is too small there to form long
+    // The borders are sought in a reduced photo. That is fast, and text is too small there to form long
     // lines.
     const float scale = std::max(1.f, float(std::max(width, height)) / 640);
     const uint32_t w = uint32_t(float(width) / scale), h = uint32_t(float(height) / scale);
@@ -55,11 +54,10 @@ inline bool scanPage(const uint8_t* photo, uint32_t width, uint32_t height, uint
         std::sort(side.begin(), side.end(),
                   [](const Line& a, const Line& b) { return std::abs(a.place) < std::abs(b.place); });
 
-    // The outermost lines are tried first. The page's borders have edges nearly all the way from corner to
-    // corner. While one of the four lines has gaps of more than 30 %, the one with the most is given up for
-    // the next line on its side.
+    // The outermost lines are tried first. A border of the page has edges all the way from corner to corner,
+    // or nearly so. While some line has gaps of more than 30 %, the one with the most is given up for the
+    // next line on its side.
     nmbFilterDilateNxNu8(edges.data(), w, h, 0, 5, nearEdges.data(), 0);
-    float corners[8]; // clockwise from the upper left one
     for (int gaps = 100, worst = 0; gaps > 30;) {
         for (int i = 0; i < 4; ++i) {
             const std::vector<Line>&levels = sides[i / 2 * 2], &uprights = sides[i % 3 ? 1 : 3];
@@ -87,26 +85,40 @@ inline bool scanPage(const uint8_t* photo, uint32_t width, uint32_t height, uint
             sides[worst].pop_back();
     }
 
+    for (int i = 0; i < 8; i += 2) {
+        corners[i] = (corners[i] + 0.5f) * float(width) / float(w) - 0.5f;
+        corners[i + 1] = (corners[i + 1] + 0.5f) * float(height) / float(h) - 0.5f;
+    }
+    return true;
+}
+
+// Photograph and page are grey levels in packed rows. The page must lie on a plain ground that is darker,
+// cover the photograph's centre and show all four borders. Returns false when they aren't found.
+inline bool scanPage(const uint8_t* photo, uint32_t width, uint32_t height, uint8_t* page, uint32_t pageWidth,
+                     uint32_t pageHeight)
+{
+    float corners[8];
+    if (!findPage(photo, width, height, corners))
+        return false;
+
     // A warp takes the transform from its result to its source: here from the page to the photograph.
-    for (int i = 0; i < 8; ++i)
-        corners[i] =
-            (corners[i] + 0.5f) * (i % 2 ? float(height) / float(h) : float(width) / float(w)) - 0.5f;
     const float lastX = float(pageWidth - 1), lastY = float(pageHeight - 1);
     const float upright[] = {0, 0, lastX, 0, lastX, lastY, 0, lastY};
     float toPhoto[9];
     nmbGetPerspectiveTransformf32(upright, corners, toPhoto);
-    std::vector<uint8_t> flat(std::size_t(pageWidth) * pageHeight), mean(flat.size());
+    std::vector<uint8_t> flat(std::size_t(pageWidth) * pageHeight), smooth(flat.size()), light(flat.size());
     nmbWarpPerspectiveu8_v2(photo, width, height, 0, flat.data(), pageWidth, pageHeight, 0, toPhoto);
+    nmbFilterGaussian3x3u8_v2(flat.data(), pageWidth, pageHeight, 0, smooth.data(), 0, 1); // less noise
 
-    // Ink is darker than the mean of its surroundings, also in shadows. Those of 11 x 11 pixels show fine
-    // text. Thick strokes fill them and would come out hollow: they are compared with a sixteenth of the
-    // page.
-    nmbAdaptiveThresholdMean11x11u8(flat.data(), pageWidth, pageHeight, 0, 255, 0, 10, page, 0);
-    uint8_t coarse[16 * 16];
-    nmbScaleu8(flat.data(), pageWidth, pageHeight, 0, coarse, 16, 16, 0, NIMBRO_INTERP_AREA);
-    nmbScaleu8(coarse, 16, 16, 0, mean.data(), pageWidth, pageHeight, 0, NIMBRO_INTERP_BILINEAR);
-    for (std::size_t i = 0; i < flat.size(); ++i)
-        if (flat[i] < mean[i] * 0.7f)
+    // Ink is darker than the mean of its surroundings, in shadows, too. For fine text these are 11 x 11
+    // pixels. The thick strokes of a heading would fill them and come out hollow, so they are also compared
+    // with the mean of a larger part of the page: the page is reduced to 8 x 8 pixels and enlarged again.
+    nmbAdaptiveThresholdMean11x11u8(smooth.data(), pageWidth, pageHeight, 0, 255, 0, 7, page, 0);
+    uint8_t means[8 * 8];
+    nmbScaleu8(smooth.data(), pageWidth, pageHeight, 0, means, 8, 8, 0, NIMBRO_INTERP_AREA);
+    nmbScaleu8(means, 8, 8, 0, light.data(), pageWidth, pageHeight, 0, NIMBRO_INTERP_BILINEAR);
+    for (std::size_t i = 0; i < smooth.size(); ++i)
+        if (float(smooth[i]) < 0.7f * float(light[i]))
             page[i] = 0;
     return true;
 }

@@ -7,14 +7,14 @@ namespace {
 
 TEST(Jobs, ScanAPage)
 {
-    // A page full of text, with bars for letters, below a heading with strokes as wide as a line of text. It
-    // is photographed from the side, in uneven light, with a pen beside it.
+    // A page full of text, with bars for letters, below a heading in thick strokes. It
+    // is photographed from the side, in uneven light. Beside it are its shadow and a pen.
     constexpr uint32_t width = 600, height = 800;
     const Grey page(width, height, [](int x, int y) {
-        const bool heading = x > 60 && x < 400 && y > 40 && y < 100 && (x / 20 % 3 || y / 20 == 3);
+        const bool heading = x > 60 && x < 540 && y > 40 && y < 160 && (x / 20 % 3 || y / 20 == 4);
         const bool text =
-            x > 40 && x < 560 && y > 120 && y < 760 && y / 6 % 2 && (x / 4 * 7 + y / 12 * 5) % 11 > 4;
-        return heading || text ? 0 : 255;
+            x > 40 && x < 560 && y > 180 && y < 760 && y / 6 % 2 && (x / 4 * 7 + y / 12 * 5) % 11 > 4;
+        return heading || text ? 4 : 255;
     });
     const float onTable[] = {240, 60, 940, 90, 1000, 940, 140, 880},
                 onPage[] = {0, 0, width - 1, 0, width - 1, height - 1, 0, height - 1};
@@ -23,10 +23,13 @@ TEST(Jobs, ScanAPage)
     Grey photo(1200, 1000);
     nmbWarpPerspectiveu8_v2(page.data(), width, height, 0, photo.data(), photo.width, photo.height, 0,
                             toPage);
+    const Grey lit = photo; // 0 where the page isn't
     for (uint32_t y = 0; y < photo.height; ++y)
         for (uint32_t x = 0; x < photo.width; ++x) {
             const bool pen = x > 1060 && x < 1075 && y > 300 && y < 700;
-            photo.at(x, y) = uint8_t((30 + (pen ? 255 : photo.at(x, y)) * 3 / 4) * (2000 - x) / 2000);
+            const bool shadow = x >= 12 && y >= 12 && lit.at(x - 12, y - 12);
+            const uint32_t level = pen ? 220 : lit.at(x, y) ? 30 + lit.at(x, y) * 3 / 4 : shadow ? 50 : 100;
+            photo.at(x, y) = uint8_t(level * (2000 - x) / 2000);
         }
 
     Grey scan(width, height);
