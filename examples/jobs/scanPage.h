@@ -60,7 +60,8 @@ inline bool findPage(const uint8_t* photo, uint32_t width, uint32_t height, floa
     nmbFilterDilateNxNu8(edges.data(), w, h, 0, 5, nearEdges.data(), 0);
     for (int gaps = 100, worst = 0; gaps > 30;) {
         for (int i = 0; i < 4; ++i) {
-            const std::vector<Line>&levels = sides[i / 2 * 2], &uprights = sides[i % 3 ? 1 : 3];
+            const std::vector<Line>& levels = sides[i / 2 * 2];
+            const std::vector<Line>& uprights = sides[i % 3 ? 1 : 3];
             if (levels.empty() || uprights.empty())
                 return false;
             const Line level = levels.back(), upright = uprights.back();

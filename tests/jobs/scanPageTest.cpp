@@ -7,8 +7,8 @@ namespace {
 
 TEST(Jobs, ScanAPage)
 {
-    // A page full of text, with bars for letters, below a heading in thick strokes. It
-    // is photographed from the side, in uneven light. Beside it are its shadow and a pen.
+    // A page full of text, with bars for letters, below a heading in thick strokes. It is photographed from
+    // the side, in uneven light. Beside it are its shadow and a pen.
     constexpr uint32_t width = 600, height = 800;
     const Grey page(width, height, [](int x, int y) {
         const bool heading = x > 60 && x < 540 && y > 40 && y < 160 && (x / 20 % 3 || y / 20 == 4);
