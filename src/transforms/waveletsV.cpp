@@ -137,7 +137,7 @@ struct VectorWavelets {
     static void squares(const From* upper, const From* lower, To* first, To* second, size_t n)
     {
         const size_t pairs = n / 2, low = n - pairs;
-        coverBlocks<8>(0, pairs, [=](size_t k) {
+        const auto block = [=](size_t k) {
             if (k % 16 == 0) {
                 prefetchPairs(upper, low, k);
                 prefetchPairs(lower, low, k);
@@ -149,7 +149,19 @@ struct VectorWavelets {
                 computeFirst(rows);
             storePairsAt(first, low, k, rows[0], rows[1]);
             storePairsAt(second, low, k, rows[2], rows[3]);
-        });
+        };
+        if (!coverBlocks<8>(0, pairs, block) && inverse) {
+            // Copies rows of fewer than 8 pairs into some of 8.
+            From above[16] = {}, below[16] = {};
+            for (const auto& [from, to] : {std::pair(upper, above), {lower, below}}) {
+                std::copy_n(from, pairs, to);
+                std::copy_n(from + low, pairs, to + 8);
+            }
+            To rows[2][16];
+            squares<inverse>(above, below, rows[0], rows[1], 16);
+            std::copy_n(rows[0], 2 * pairs, first);
+            std::copy_n(rows[1], 2 * pairs, second);
+        }
         if (n % 2) {
             const auto alone = [=](const From* row) {
                 const int16x8_t value = vdupq_n_s16(row[inverse ? low - 1 : n - 1]);
@@ -255,16 +267,12 @@ void nmbDWT53TabTransposes16V(const int16_t* src, uint32_t srcWidth, uint32_t sr
 void nmbIDWTHaars16V(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                      uint8_t* dst, uint32_t dstStride)
 {
-    if (srcWidth < 16)
-        return nmbIDWTHaars16C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     TRANSFORM(rebuildFromWavelet, Haar, false);
 }
 
 void nmbIDWTHaarTransposes16V(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               uint8_t* dst, uint32_t dstStride)
 {
-    if (srcWidth < 16)
-        return nmbIDWTHaarTransposes16C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     TRANSFORM(rebuildFromWavelet, Haar, true);
 }
 

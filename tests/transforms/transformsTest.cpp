@@ -172,6 +172,10 @@ TEST_P(Transforms, WaveletsHaveTheirWeights)
     EXPECT_EQ(run(nmbDWT53Tabs16, Shorts(16, 32767), 4)[0] == 32767, vector);
     EXPECT_EQ(run(nmbIDWTHaars16, Shorts{600, 0, 0, 0}, 2), Bytes(4, 255));
     EXPECT_EQ(run(nmbIDWTHaars16, Shorts{-600, 0, 0, 0}, 2), Bytes(4, 0));
+    // Sums of two coefficients wrap in the vector variant, however narrow the image is.
+    for (const uint32_t width : {2u, 15u, 16u, 33u})
+        for (const auto transform : {nmbIDWTHaars16, nmbIDWTHaarTransposes16})
+            EXPECT_EQ(run(transform, Shorts(width, 20000), width)[0], vector ? 0 : 255) << width;
 }
 
 TEST_P(Transforms, WaveletsOfAnySizeLeadBack)
