@@ -225,6 +225,19 @@ struct FloatBoxSteps {
             sums = vaddq_f32(sums, column(x + reach));
             store(x);
         }
+        // Windows of 1 and 3 pixels are added up afresh: less work than changing the sums before them, and a
+        // large pixel doesn't take the digits of the small ones behind it.
+        if (reach < 2) {
+            for (; x + reach + 4 <= n; x += 4)
+                for (int i = 0; i < 4; ++i) {
+                    const float* const window = from[i] + x - reach;
+                    float32x4_t sum = vld1q_f32(window);
+                    for (size_t j = 1; j <= 2 * reach; ++j)
+                        sum = vaddq_f32(sum, vld1q_f32(window + j));
+                    vst1q_f32(to[i] + x, sum);
+                }
+            sums = {to[0][x - 1], to[1][x - 1], to[2][x - 1], to[3][x - 1]};
+        }
         // The four sums are kept in halves, for two rows each. So two rows at a time are transposed, which
         // takes fewer instructions than all four.
         float32x2_t pairs[2] = {vget_low_f32(sums), vget_high_f32(sums)};

@@ -1,9 +1,11 @@
+#include "filters/functions.h"
 #include "nimbro.h"
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"
 #include "tests/images.h"
 
 #include <algorithm>
+#include <cmath>
 #include <gtest/gtest.h>
 
 namespace {
@@ -74,6 +76,13 @@ TEST_P(Box, OfFloatsTakesAnyOddWindow)
     Image<float> same(7, 5);
     nmbBoxFilterNxNf32(large.data(), 7, 5, 0, 1, same.data(), 0);
     EXPECT_EQ(same, Image<float>(7, 5, [&](int x, int) { return summed[x]; }));
+    // In windows of 1 and 3 pixels, the vector variant doesn't keep sums along a row.
+    const Image<float> spot(24, 5, [](int x, int) { return x == 5 ? 1e8f : 1; });
+    Image<float> means(24, 5);
+    for (const uint32_t size : {1u, 3u}) {
+        nmbBoxFilterNxNf32(spot.data(), 24, 5, 0, size, means.data(), 0);
+        EXPECT_EQ(means.at(12, 2), vector ? 1 : 0) << size;
+    }
 
     Image<float> dst(23, 9, 7);
     CapturedLog log("E nimbro_lib_log: ");
@@ -81,6 +90,17 @@ TEST_P(Box, OfFloatsTakesAnyOddWindow)
     nmbBoxFilter3x3u8(bytes.data(), 23, 9, 0, reinterpret_cast<uint8_t*>(dst.data()), 23);
     EXPECT_EQ(log.take().size(), 2u);
     EXPECT_EQ(dst, Image<float>(23, 9, 7));
+}
+
+TEST(FloatBox, VariantsRoundAlikeFromFiveOn)
+{
+    const Image<float> src(67, 9, [](int x, int y) { return std::sin(float(x * 9 + y * 7)); });
+    for (const uint32_t size : {5u, 13u}) {
+        Image<float> portable(67, 9), vector(67, 9);
+        nmbBoxFilterNxNf32C(src.data(), 67, 9, 67 * 4, size, portable.data(), 67 * 4);
+        nmbBoxFilterNxNf32V(src.data(), 67, 9, 67 * 4, size, vector.data(), 67 * 4);
+        EXPECT_EQ(portable, vector) << size;
+    }
 }
 
 // ---- Adaptive thresholds
@@ -111,8 +131,8 @@ TEST_P(Adaptive, ComparesWithTheSmoothedImage)
              nmbBoxFilter11x11u8(s, w, h, w, d, w);
          }}};
     for (const uint32_t height : {17u, 200u}) { // high images are filtered in bands
-        const Image<uint8_t> src(
-            35, height, [](int x, int y) { return x * y * 977 % 5 == 0 ? 255 : x * 37 + y * 101; });
+        const Image<uint8_t> src(35, height,
+                                 [](int x, int y) { return x * y * 977 % 5 == 0 ? 255 : x * 37 + y * 101; });
         for (const auto& [threshold, smooth] : all) {
             Image<uint8_t> smoothed(35, height);
             smooth(src.data(), smoothed.data(), 35, height);
