@@ -1,4 +1,5 @@
 #include "arithmetic/functions.h"
+#include "arithmetic/offers.h"
 
 #include <type_traits>
 
@@ -120,4 +121,9 @@ void nmbDotProduct11x12u8(const uint8_t* ptch, const uint8_t* img, uint32_t imgW
 nmbResult nmbCrossProduct3x1f32(const float* a, const float* b, float* c, uint32_t N)
 {
     return Choice<nmbCrossProduct3x1f32C>().callStatus(a, b, c, N);
+}
+
+bool nmb::arithmetic::areDotProducts36Observed()
+{
+    return isObserved<nmbDotProduct36x1s8C>() || isObserved<nmbDotProduct36x4s8C>();
 }

@@ -16,3 +16,11 @@ __typeof__(nmbTransposeu16) nmbTransposeu16C;
 __typeof__(nmbTransposeu16) nmbTransposeu16V __asm__("nmbVab");
 
 NIMBRO_END
+
+namespace nmb::arithmetic {
+
+// True while calls to nmbDotProduct36x1s8() or nmbDotProduct36x4s8() can be observed, because they are traced
+// or go to the remote library. Then neither may take the place of the other.
+bool areDotProducts36Observed();
+
+} // namespace nmb::arithmetic

@@ -252,6 +252,14 @@ private:
     static auto as(nmbFunction function) { return reinterpret_cast<decltype(&portable)>(function); }
 };
 
+// True while calls to the function with this portable variant can be observed, because they are traced or go
+// to the remote library.
+template <auto& portable>
+bool isObserved()
+{
+    return __atomic_load_n(exported.trace, __ATOMIC_RELAXED) || Choice<portable>().isRemote();
+}
+
 // Returns the kernel to which its pointer, the cell, points now. The cell may change during a call, when
 // another thread sets a mode: a function that needs the same kernel throughout reads it once.
 template <class Kernel>

@@ -8,14 +8,6 @@
 
 namespace nmb::filters {
 using namespace nmb; // so that "using namespace nmb::filters" is enough
-
-// True while calls to the function with this portable variant can be observed, because they are traced or go
-// to the remote library.
-template <auto& portable>
-bool isObserved()
-{
-    return __atomic_load_n(exported.trace, __ATOMIC_RELAXED) || Choice<portable>().isRemote();
-}
 } // namespace nmb::filters
 
 // Defines the function "name", which filters an image of bytes: it calls "filter" with its arguments.

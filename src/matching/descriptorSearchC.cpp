@@ -1,5 +1,5 @@
+#include "arithmetic/offers.h"
 #include "matching/functions.h"
-#include "nimbro/arithmetic.h"
 #include "nimbro/matching.h"
 
 #include <algorithm>
@@ -37,17 +37,18 @@ struct Neighbor {
 struct Nearest8 {
     static constexpr uint32_t capacity = 8;
 
-    Neighbor neighbors[capacity];
+    uint64_t limit; // entries from this distance on don't count
     uint32_t count = 0;
+    Neighbor neighbors[capacity] = {};
 
-    void offer(Neighbor next)
+    void insert(Neighbor next)
     {
-        if (count == capacity && neighbors[capacity - 1].distance <= next.distance)
-            return;
         uint32_t i = count < capacity ? count++ : capacity - 1;
         for (; i > 0 && neighbors[i - 1].distance > next.distance; --i)
             neighbors[i] = neighbors[i - 1];
         neighbors[i] = next;
+        if (count == capacity)
+            limit = neighbors[capacity - 1].distance;
     }
 };
 
@@ -212,21 +213,35 @@ void nmbLinearSearch8x36s8C(const uint32_t* dbLUT, uint32_t, const int8_t* descD
                             uint32_t* correspondenceDistanceQ31, uint32_t maxNumCorrespondences,
                             uint32_t* numCorrespondences)
 {
+    const bool inFours = !arithmetic::areDotProducts36Observed();
     IgnoredTargets ignored(targetsToIgnore, numTargetsToIgnore);
     uint32_t count = 0;
     for (uint32_t s = 0; s < numSrcDesc && count < maxNumCorrespondences; ++s) {
         const int8_t* const descriptor = srcDesc + s * descriptorSize;
         const uint32_t* const range = dbLUT + 2 * size_t(srcDescIdx[s]);
-        Nearest8 nearest;
-        for (uint64_t d = range[0], end = d + range[1]; d < end; ++d) {
-            if (ignored.contain(descDBTargetId[d]))
+        const uint32_t inverseLength = srcDescInvLenQ38[s];
+        Nearest8 nearest = {uint64_t(maxDistanceQ31) + 1};
+        for (uint64_t d = range[0], end = d + range[1]; d < end;) {
+            if (ignored.contain(descDBTargetId[d])) {
+                ++d;
                 continue;
-            const int32_t dot = nmbDotProduct36x1s8(descriptor, descDB + d * descriptorSize);
-            if (dot < 1)
-                continue;
-            const uint32_t distance = distanceOf(uint32_t(dot), descDBInvLenQ38[d], srcDescInvLenQ38[s]);
-            if (distance <= maxDistanceQ31)
-                nearest.offer({distance, static_cast<uint32_t>(d)});
+            }
+            const int8_t* const entry = descDB + d * descriptorSize;
+            int32_t dots[4];
+            const uint64_t next = d + (inFours && d + 4 <= end ? 4 : 1);
+            if (next == d + 4)
+                nmbDotProduct36x4s8(descriptor, entry, entry + descriptorSize, entry + 2 * descriptorSize,
+                                    entry + 3 * descriptorSize, dots);
+            else
+                dots[0] = nmbDotProduct36x1s8(descriptor, entry);
+            for (const int32_t* dot = dots; d < next; ++d, ++dot) {
+                const uint32_t distance = distanceOf(uint32_t(*dot), descDBInvLenQ38[d], inverseLength);
+                // A dot product below 1 is no match. Half of them are, at random: joined with the distance,
+                // they need no branch of their own, which processors couldn't predict.
+                const uint64_t opposite = uint64_t(*dot < 1) << 32;
+                if ((distance | opposite) < nearest.limit && !ignored.contain(descDBTargetId[d]))
+                    nearest.insert({distance, static_cast<uint32_t>(d)});
+            }
         }
         for (uint32_t i = 0; i < nearest.count && count < maxNumCorrespondences; ++i, ++count) {
             correspondenceDBIdx[count] = nearest.neighbors[i].entry;

@@ -14,13 +14,6 @@ int8_t saturated(float value)
     return static_cast<int8_t>(std::clamp(value, -128.f, 127.f));
 }
 
-// True while calls of nmbIntegrateImageu8u64 can be observed, because they are traced or go to the remote
-// library. nmbNormalizeLocalBoxu8 must then call it.
-bool isIntegralObserved()
-{
-    return __atomic_load_n(&libLogPrint, __ATOMIC_RELAXED) || Choice<nmbIntegrateImageu8u64C>().isRemote();
-}
-
 } // namespace
 
 nmbResult nmbNormalizeLocalBoxu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -54,7 +47,7 @@ nmbResult nmbNormalizeLocalBoxu8C(const uint8_t* src, uint32_t srcWidth, uint32_
             to[x] = scaled == scaled ? saturated(std::floor(0.5f + scaled)) : 0;
         }
     };
-    if (!isIntegralObserved()) {
+    if (!isObserved<nmbIntegrateImageu8u64C>()) {
         const Boxes<uint8_t, uint32_t, uint64_t> boxes(srcWidth, srcHeight, boxWidth, boxHeight);
         if (!boxes)
             return NIMBRO_RESULT_NO_MEMORY;

@@ -449,6 +449,15 @@ TEST_P(Search, LinearSearchLeavesOut)
     EXPECT_EQ(search(0, farthest), (List{0, 3, 4}));
     EXPECT_EQ(search(0, farthest - 1), (List{0, 3}));
     EXPECT_EQ(search(0, 0), (List{0, 3})) << "rounding doesn't make a distance negative";
+
+    // A trace shows a call for each entry that isn't ignored.
+    CapturedLog log("D nimbro_lib_log: nmb");
+    libLogPrint = 1;
+    EXPECT_EQ(search(1, UINT32_MAX), (List{3, 4}));
+    libLogPrint = 0;
+    std::vector<std::string> lines(5, "DotProduct36x1s8_C");
+    lines[0] = "LinearSearch8x36s8_C";
+    EXPECT_EQ(log.take(), lines);
 }
 
 TEST_P(Search, LinearSearchListsTheNearest8)
