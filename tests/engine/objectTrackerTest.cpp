@@ -240,7 +240,7 @@ TEST_F(ObjectTrackerTest, RefusesWhatItCannotDo)
     log.take();
     EXPECT_EQ(tracker->UnregisterObject(handles[2]), TARU_ERROR_INVALID_PARAM);
     logged("TARU::ObjectTracker::UnregisterObject - Invalid Tracker Object");
-    EXPECT_EQ(tracker->TrackObjectsExt(&scene.image, handles, 3, results, 5), TARU_ERROR_OT_OBJECT_INDEX);
+    EXPECT_EQ(tracker->TrackObjectsExt(&scene.image, handles + 2, 1, results, 5), TARU_ERROR_OT_OBJECT_INDEX);
     logged("TARU::ObjectTracker::TrackObjectsExt - Invalid object index in pIndices[]");
     handles[2] = handles[0];
     EXPECT_EQ(tracker->TrackObjectsExt(&scene.image, handles, 3, results, 5), TARU_ERROR_OT_OBJECT_INDEX);

@@ -166,6 +166,8 @@ TEST(Slic, SharesItsWorkWithADevice)
         EXPECT_EQ(labelsWith(gpu.get(), 16), expected) << works;
         EXPECT_EQ(left < 0, works < 10);
     }
+    failing.clGetDeviceIDs = [](auto...) -> cl_int { return CL_DEVICE_NOT_FOUND; };
+    EXPECT_FALSE(slicGpuInit());
     openCl = system;
 
     // With a single cluster the device's share is 0, for which no buffer can be allocated.

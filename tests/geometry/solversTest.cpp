@@ -35,9 +35,13 @@ TEST_P(Solvers, SymmetricSystem)
 
 TEST_P(Solvers, CholeskyRefusesWhatItCantSolve)
 {
-    const float b[] = {1, 1};
-    float diag[2], x[] = {7, 7};
-    const auto solve = [&](std::array<float, 4> A) { return nmbSolveCholeskyf32(A.data(), b, diag, 2, x); };
+    const float b[5] = {1, 1};
+    float diag[5], x[] = {7, 7, 7, 7, 7};
+    // Two rows among five: one of them belongs to a vector of four, the other one lies behind it.
+    const auto solve = [&](std::array<float, 4> A) {
+        float all[] = {1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, A[0], A[1], 0, 0, 0, A[2], A[3]};
+        return nmbSolveCholeskyf32(all, b, diag, 5, x);
+    };
     EXPECT_EQ(solve({1e9, 0, 0, 1}), 0);
     EXPECT_EQ(solve({1, 0, 0, 0}), 0);
     EXPECT_EQ(solve({1, 2, 2, 1}), 0);

@@ -331,6 +331,8 @@ TEST(Fft, TablesTurnAsTheyShould)
     EXPECT_EQ(COSSINTABLE[256], 0x00008000u);
     EXPECT_EQ(bitrev(6, 3), 3u);
     EXPECT_EQ(fix2float(-3, 1), -1.5f);
+    EXPECT_EQ(min1(-3, 1), -3);
+    EXPECT_EQ(max1(-3, 1), 1);
 
     const std::vector<int32_t> values = {1, 2, 30, 40, 500, 600, 7000, 8000};
     std::vector<int32_t> p = values;

@@ -162,6 +162,8 @@ void limit(const std::string& word, Sizes& sizes)
     const uint32_t by = static_cast<uint32_t>(atoi(word.c_str() + number));
     if (word[1] == '%')
         *size = (*size + by - 1) / by * by;
+    else if (word[0] == sizes.tooSmall && word[1] == '>')
+        *size = by - 1;
     else
         *size = word[1] == '>' ? std::max(*size, by) : std::min(*size, by);
 }

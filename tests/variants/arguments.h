@@ -123,6 +123,7 @@ struct Sizes {
     bool picture = false; // shapes instead of noise where a row gives no bounds, and ellipses as masks
     Choice choice = Choice::any;
     uint32_t stride = 0; // which stride Gaps::onlyOne and tooShort change, counted from 0
+    char tooSmall = 0;   // 'w' or 'h': this size is one less than the row demands
 };
 
 using Random = std::minstd_rand;

@@ -266,6 +266,21 @@ TEST_P(Variants, RefuseShortStrides)
     }
 }
 
+TEST_P(Variants, RefuseImagesBelowTheirWindow)
+{
+    const SilentLog silent;
+    if (!function.entry || Call(function, refused, 1, 0).number("near", 0) < 1)
+        GTEST_SKIP() << "has no window";
+    for (const std::string side : {"w", "h"}) {
+        if (!strstr(function.arguments, (side + ">=").c_str()))
+            continue;
+        variants::Sizes sizes = refused;
+        sizes.choice = variants::Choice::last; // smoothed margins: otherwise a small image is all margin
+        sizes.tooSmall = side[0];
+        expectRefusal(side + " too small", [&] { return Call(function, sizes, 1, 0); });
+    }
+}
+
 TEST_P(Variants, FilterPartsAsTheWhole)
 {
     const variants::Sizes part = {64, 24, 24}, whole = {3073, 40, 24};
