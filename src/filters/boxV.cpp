@@ -1,6 +1,7 @@
 #include "filters/box.h"
 
 #include "filters/functions.h"
+#include "filters/rowsV.h"
 #include "lanes/lanes.h"
 
 #include <array>
@@ -132,12 +133,9 @@ void filterBox(const uint8_t* src, uint32_t width, uint32_t height, uint32_t src
                        std::min<size_t>(x + BoxPanel<size>::most, width));
 }
 
-// Sums down eight even columns, and down the odd ones behind each of them
-struct ColumnSums {
-    uint16x8_t even, odd;
-};
-
-// Windows of 3 x 3 pixels are added up for each row anew, which takes less time than keeping sums.
+// Windows of 3 x 3 pixels are added up for each row anew, which takes less time than keeping sums. With
+// alongRow(), which stores each block a column further left, it would take 1.08 times as long, and 1.24 times
+// for 64 x 64 pixels.
 void filterBox3x3(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* result,
                   uint32_t dstStride)
 {
@@ -145,42 +143,42 @@ void filterBox3x3(const uint8_t* source, uint32_t width, uint32_t height, uint32
         return nmbBoxFilter3x3u8C(source, width, height, srcStride, result, dstStride);
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
-    // The columns before the even ones, and those behind the odd ones
-    const auto before = [](uint16x8_t left, uint16x8_t odd) { return vextq_u16(left, odd, 7); };
+    using Sums = EvenOdd<uint16x8_t>; // down columns
+    // The columns behind the odd ones; shifted() returns those before the even ones.
     const auto behind = [](uint16x8_t even, uint16x8_t right) { return vextq_u16(even, right, 1); };
     for (size_t y = 0; y < height; ++y) {
         const bool isInside = y && y + 1 < height;
         const std::array rows = {src.row(y), src.row(y ? y - 1 : 1), src.row(isInside ? y + 1 : y)};
         const uint8x8_t third = vdup_n_u8(isInside); // windows at the upper and lower edge have only two rows
         const auto sumsAt = [=](const std::array<const uint8_t*, 3>& rows, size_t x) {
-            const uint8x8x2_t a = vld2_u8(rows[0] + x), b = vld2_u8(rows[1] + x), c = vld2_u8(rows[2] + x);
-            return ColumnSums{vmlal_u8(vaddl_u8(a.val[0], b.val[0]), c.val[0], third),
-                              vmlal_u8(vaddl_u8(a.val[1], b.val[1]), c.val[1], third)};
+            const auto a = loadEvenOdd(rows[0] + x), b = loadEvenOdd(rows[1] + x),
+                       c = loadEvenOdd(rows[2] + x);
+            return Sums{vmlal_u8(vaddl_u8(a.even, b.even), c.even, third),
+                        vmlal_u8(vaddl_u8(a.odd, b.odd), c.odd, third)};
         };
-        const auto write = [to = dst.row(y)](size_t x, uint16x8_t left, ColumnSums here, uint16x8_t right) {
+        const auto write = [to = dst.row(y)](size_t x, uint16x8_t left, Sums here, uint16x8_t right) {
             const uint16x8_t pair = vaddq_u16(here.even, here.odd);
-            const uint8x8x2_t means = {{scaled<3>(vaddq_u16(left, pair)), scaled<3>(vaddq_u16(pair, right))}};
-            vst2_u8(to + x, means);
+            storeEvenOdd(to + x, {scaled<3>(vaddq_u16(left, pair)), scaled<3>(vaddq_u16(pair, right))});
         };
         auto from = rows;
         const auto next = [&] {
-            const ColumnSums sums = sumsAt(from, 0);
+            const Sums sums = sumsAt(from, 0);
             for (const uint8_t*& row : from)
                 movePointer(row, 16);
             return sums;
         };
         const uint8_t* below = src.row(y + 2); // will be needed for the next row
         const uint16x8_t outside = vdupq_n_u16(0);
-        ColumnSums here = next();
-        uint16x8_t left = before(outside, here.odd);
+        Sums here = next();
+        uint16x8_t left = shifted(outside, here.odd);
         size_t x = 0;
         for (; x + 48 <= width; x += 32) {
             prefetchLine<0>(below);
             movePointer(below, 32);
-            const ColumnSums middle = next(), last = next();
+            const Sums middle = next(), last = next();
             write(x, left, here, behind(here.even, middle.even));
-            write(x + 16, before(here.odd, middle.odd), middle, behind(middle.even, last.even));
-            left = before(middle.odd, last.odd);
+            write(x + 16, shifted(here.odd, middle.odd), middle, behind(middle.even, last.even));
+            left = shifted(middle.odd, last.odd);
             here = last;
         }
         prefetchLine<0>(below);
