@@ -65,18 +65,14 @@ concept StepsOnDerivatives = requires(const DerivedImage& image, int32_t kernelS
 {
     // Sets the derivatives in the rows from "top" to before "bottom", the last two arguments. Calls for
     // further rows may find them set.
-    {
-        Steps::derive(image, kernelSize, n, n)
-        } -> std::same_as<nmbResult>;
+    requires std::same_as<decltype(Steps::derive(image, kernelSize, n, n)), nmbResult>;
     // Sets the strength of each of n gradients (gx, gy): |gx| + |gy|, or if "squared" the square of its
     // length.
     Steps::strengths(n, strengths, gradients, gradients, squared);
     // Writes the CannyMark of each pixel.
     Steps::mark(n, marks, around, gradients, gradients, thresholds);
     // The variant of nmbFilterThresholdu8_v2
-    {
-        *Steps::threshold
-        } -> std::same_as<__typeof__(nmbFilterThresholdu8_v2)&>;
+    requires std::same_as<decltype(*Steps::threshold), decltype((nmbFilterThresholdu8_v2))>;
 };
 
 // Turns each weakEdge in the map of marks into an edge if it touches an edge, also at a corner, until nothing

@@ -46,17 +46,13 @@ concept StepsOnSmoothed = requires(size_t n, const uint8_t* smoothed, size_t wid
                                    uint32_t threshold)
 {
     // Writes the strengths, and returns the largest.
-    {
-        Steps::strengths(n, smoothed, width, strengths)
-        } -> std::same_as<uint32_t>;
+    requires std::same_as<decltype(Steps::strengths(n, smoothed, width, strengths)), uint32_t>;
     // Writes the gradients along x and along y.
     Steps::gradients(n, smoothed, width, gradients, gradients);
     // Writes the codes; the last two arguments are the low and the high threshold.
     Steps::suppress(n, smoothed, width, around, codes, threshold, threshold);
     // The variant of nmbFilterThresholdu8_v2
-    {
-        *Steps::threshold
-        } -> std::same_as<__typeof__(nmbFilterThresholdu8_v2)&>;
+    requires std::same_as<decltype(*Steps::threshold), decltype((nmbFilterThresholdu8_v2))>;
 };
 
 struct CannyCall {

@@ -15,9 +15,10 @@ namespace {
 // that lines of the cache are complete when they go to memory.
 constexpr size_t tileHeight = 32, tileWidth = 96, pitch = tileWidth + 32, tileSize = tileHeight * pitch;
 
-// Calculates the sums down eight columns of windows, for each row of a tile: smoothed, and "tileSize"
-// elements behind these the difference between below and above. Along the rows, both are smoothed with the
-// weights 1 2 1. "from" points to the upper left pixel of the first window.
+// For eight neighbouring columns and each row of a tile, writes two sums over the rows of a window: the
+// smoothed one and, "tileSize" elements further, the difference between below and above. The pixels are first
+// smoothed along their rows with the weights 1 2 1. "from" points to the upper left pixel of the first
+// window.
 template <size_t taps>
 void addColumns(const uint8_t* from, size_t stride, size_t height, int16_t* to)
 {

@@ -201,7 +201,8 @@ struct VectorKernels {
 
     // Most scores of a photograph are far below the threshold, because gradients are small. For each block of
     // addBlocks() this sets the lower byte of a state if it may have a score above the threshold; the upper
-    // one gets what the lower one was four rows ago. "memory" begins with bytes of 255.
+    // one gets what the lower one was four rows ago. "memory" begins with bytes of 255. The last columns,
+    // which the first loop doesn't reach, keep them: their blocks count as high.
     template <class Writer>
     static const uint16_t* findHigh(const Writer& writer, const uint8_t* const* lines, uint32_t width,
                                     uint8_t* memory, size_t size)

@@ -50,7 +50,7 @@ struct MserComponent {
     uint32_t head = none, tail = none; // the ends of the list of its pixels
     uint32_t history = none;           // the latest entry of its MserHistory
     float fVariation = 0;              // its variation when it last left a grey level
-    bool varIncreasing = true;         // whether fVariation had risen then
+    bool varIncreasing = true;         // whether fVariation rose then, or grey levels were skipped
 };
 
 // A region's pixels are the first nSize nodes from "head" on. The list may go on, as components keep growing.
