@@ -223,8 +223,8 @@ struct FloatBoxSteps {
             sums = vaddq_f32(sums, column(x + reach));
             store(x);
         }
-        // Windows of 1 and 3 pixels are added up afresh: less work than changing the sums before them, and a
-        // large pixel doesn't take the digits of the small ones behind it.
+        // Windows of 1 and 3 pixels are added up afresh, so that a large pixel doesn't take the digits of the
+        // small ones behind it.
         if (reach < 2) {
             for (; x + reach + 4 <= n; x += 4)
                 for (int i = 0; i < 4; ++i) {

@@ -228,13 +228,13 @@ void nmbLinearSearch8x36s8C(const uint32_t* dbLUT, uint32_t, const int8_t* descD
             }
             const int8_t* const entry = descDB + d * descriptorSize;
             int32_t dots[4];
-            const uint64_t next = d + (inFours && d + 4 <= end ? 4 : 1);
-            if (next == d + 4)
+            const uint32_t n = inFours && d + 4 <= end ? 4 : 1;
+            if (n == 4)
                 nmbDotProduct36x4s8(descriptor, entry, entry + descriptorSize, entry + 2 * descriptorSize,
                                     entry + 3 * descriptorSize, dots);
             else
                 dots[0] = nmbDotProduct36x1s8(descriptor, entry);
-            for (const int32_t* dot = dots; d < next; ++d, ++dot) {
+            for (const int32_t* dot = dots; dot < dots + n; ++dot, ++d) {
                 const uint32_t distance = distanceOf(uint32_t(*dot), descDBInvLenQ38[d], inverseLength);
                 // A dot product below 1 is no match. Half of them are, at random: joined with the distance,
                 // they need no branch of their own, which processors couldn't predict.

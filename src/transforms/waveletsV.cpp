@@ -151,7 +151,8 @@ struct VectorWavelets {
             storePairsAt(second, low, k, rows[2], rows[3]);
         };
         if (!coverBlocks<8>(0, pairs, block) && inverse) {
-            // Copies rows of fewer than 8 pairs into some of 8.
+            // Fewer than 8 pairs are copied into rows that have 8. The portable variant can't take them: its
+            // sums don't wrap.
             From above[16] = {}, below[16] = {};
             for (const auto& [from, to] : {std::pair(upper, above), {lower, below}}) {
                 std::copy_n(from, pairs, to);
