@@ -1,6 +1,7 @@
 // Bit counts and Hamming distances of vectors with a fixed length. These macros define a variant's functions
-// for one vector, and for four, from its own countOnes(src, bytes) and hammingDistance(a, b, bytes).
-// total() makes the number of these, and storeTotals() those of four vectors.
+// for one vector, and for four, from its own countOnes(src, bytes) and hammingDistance(a, b, bytes). These
+// may return partial sums in the lanes of a vector: total() adds them up, storeTotals() does so for four
+// results.
 #pragma once
 
 #include <cstddef>

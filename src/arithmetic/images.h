@@ -3,8 +3,8 @@
 
 #include "arithmetic/functions.h"
 
-// Their parameters: NMB_SOURCE for one image or NMB_SOURCES for two, then the function's own options, then
-// NMB_RESULT.
+// The parameters of such a function: NMB_SOURCE for one image or NMB_SOURCES for two, then the function's own
+// options, then NMB_RESULT.
 #define NMB_SOURCE(A) const A *src, uint32_t width, uint32_t height, uint32_t srcStride
 #define NMB_SOURCES(A, B)                                                                                    \
     const A *src1, uint32_t width, uint32_t height, uint32_t src1Stride, const B *src2, uint32_t src2Stride

@@ -19,8 +19,8 @@ namespace {
 template <class T>
 constexpr size_t tileWidth = sizeof(T) == 2 || sizeof(T) == 4 ? 4 : 8;
 
-// Moves a pointer to the next row. The compiler can't tell by how much: else it would keep a pointer for each
-// row of a tile.
+// Moves a pointer to the next row, and hides from the compiler by how much. Otherwise it would keep a pointer
+// for each row of a tile.
 template <class T>
 void moveDown(Plane<T> plane, T*& pointer)
 {
@@ -133,7 +133,8 @@ bool transpose(Plane<const T> src, uint32_t width, uint32_t height, Plane<T> dst
                 continue;
             }
             const Plane near = Width > 4 ? Plane{collected, uint32_t(band * sizeof(T))} : to;
-            // Each tile of a line prefetches its share of the next line of all rows.
+            // The next cache line of every row is prefetched. Neighbouring tiles that lie in the same cache
+            // lines share this work: each does it for every tilesOfLine-th row.
             Plane lines{src.row(top + x / Width % tilesOfLine) + column, uint32_t(src.stride * tilesOfLine)};
             for (size_t y = 0; y < rows; y += Height) {
                 for (size_t i = 0; i < Height; i += tilesOfLine) {

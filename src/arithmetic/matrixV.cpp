@@ -56,7 +56,8 @@ void nmbMatrixMultiplys8s32V(const int8_t* src1, uint32_t src1Width, uint32_t sr
     nmbTransposeu8V(reinterpret_cast<const uint8_t*>(src2), src2Width, src1Width, src2Stride, columns,
                     src1Stride);
     const Plane turned{reinterpret_cast<const int8_t*>(+columns), src1Stride};
-    // Four columns stay in the first cache while all rows pass, and 16 rows while all columns do.
+    // Four columns stay in the L1 cache while they are multiplied by 16 rows, and these rows stay there for
+    // all columns.
     for (size_t top = 0; top < src1Height; top += 16)
         for (size_t x = 0; x < src2Width; x += 4)
             for (size_t y = top; y < std::min<size_t>(top + 16, src1Height); ++y) {
