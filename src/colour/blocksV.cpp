@@ -99,7 +99,8 @@ bool convertPairs(const typename Format::Strip& strip)
 template <class Format>
 void convertStrip(const typename Format::Strip& strip)
 {
-    // Prefetches at the end of a row reach the start of the row below it: here only the next upper row.
+    // Prefetches the start of the next strip's lower row. That of its upper row is prefetched at the end of
+    // this strip, which lies directly before it in memory.
     prefetchAhead<192, 0>(strip.luma + 3 * strip.lumaStride);
     const bool done = strip.rows == 2 ? convertPairs<Format, 2>(strip) : convertPairs<Format, 1>(strip);
     for (size_t x = done ? strip.width & ~1u : 0; x < strip.width; x += 2)
@@ -156,7 +157,7 @@ template <class Unit>
         }
     };
     const uint8_t *luma = unit + Unit::luma(y), *chroma = unit + y / Unit::V * Unit::side;
-    // The same part of the unit after the next
+    // Prefetches the same part of the unit after the next one.
     prefetchLine<2 * Unit::size>(luma), prefetchLine<2 * Unit::size + (Unit::H - 1) * Unit::block>(luma);
     prefetchLine<2 * Unit::size + Unit::cb>(chroma), prefetchLine<2 * Unit::size + Unit::cr>(chroma);
 #pragma clang loop unroll(full)

@@ -1,4 +1,4 @@
-// Pixels in registers whose even and odd ones lie apart.
+// Pixels in registers, the even and the odd ones in separate vectors.
 #pragma once
 
 #include "lanes/pixels.h"

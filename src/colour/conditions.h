@@ -1,4 +1,5 @@
-// For entry points whose conditions are put together from macros, because NMB_CHECK logs them as text.
+// For public functions that put their argument checks together from macros: the log must show the checks with
+// these macros expanded.
 #pragma once
 
 #include "colour/functions.h"

@@ -49,7 +49,6 @@ inline Triple hsvOf(Colour from)
             static_cast<uint8_t>(value)};
 }
 
-// Converts pixels one by one.
 template <auto convert, class To>
 void convertSingly(const Triple* src, To* dst, uint32_t n)
 {

@@ -50,7 +50,8 @@ public:
             cb_[i] = vmlsl_u8(cb_[i], first[i].green, vdup_n_u8(-cbByteWeights.green));
             cr_[i] = vmlsl_u8(cr_[i], first[i].green, vdup_n_u8(-crByteWeights.green));
         }
-        // Compilers would add both products before they subtract them, in a step of its own.
+        // Else compilers would turn a - b * c - d * e into a - (b * c + d * e), which takes an instruction
+        // more.
         for (int i = 0; i < groups; ++i)
             computeFirst(cb_[i], cr_[i]);
         if (Step == 2)

@@ -87,8 +87,8 @@ inline void convertImage(uint32_t width, uint32_t height, const uint8_t* luma, u
     const auto at = [&](size_t y) { return LumaRow{luma + y * lumaStride, image.row(y)}; };
     eachChromaRow(sampling, height, [&](ChromaRow row) {
         if (sampling == Sampling::s420 && row.lumaRows == 2) {
-            // Prefetches at the end of a row reach the start of the row below it: here only the next upper
-            // row.
+            // Prefetches the start of the next pair's lower row. That of its upper row is prefetched at the
+            // end of this pair, which lies directly before it in memory.
             prefetchAhead<192, 0>(luma + (row.luma + 3) * lumaStride);
             Variant::template convert<Layout, step>(width, chroma(row.index), at(row.luma), at(row.luma + 1));
         } else {

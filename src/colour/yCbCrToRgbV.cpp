@@ -31,7 +31,8 @@ struct TermLanes {
         const uint16x8_t greenPart =
             vmlsl_u8(vmull_u8(cr, vdup_n_u8(greenCr + 256)), cb, vdup_n_u8(-greenCb));
         const uint16x8_t bluePart = vmull_u8(cb, vdup_n_u8(blueCb - 256));
-        // Compilers would widen the constants, which takes more registers, and subtract them from the sums.
+        // Keeps the constants in 8 bits. Compilers would widen them, which takes more registers, and subtract
+        // them from the sums.
         uint8x8_t offsets[] = {vdup_n_u8(redOffset), vdup_n_u8(greenOffset), vdup_n_u8(blueOffset)};
         computeFirst(offsets[0], offsets[1]);
         computeFirst(offsets[2]);
