@@ -35,8 +35,8 @@ const uint8_t* skipUnmarked(const uint8_t* marks, const uint8_t* end)
     return marks;
 }
 
-// Calls work(x) for blocks of Size marks that together cover all of n marks that aren't 0. The last block may
-// overlap the one before it. n must be at least Size.
+// Calls work(x) for blocks of marks, x to x + Size - 1, so that each of the n marks that isn't 0 lies in a
+// block. Blocks of zeros are skipped. The last block may overlap the one before it. n must be at least Size.
 template <size_t Size, class Work>
 void eachMarkedBlock(const uint8_t* marks, size_t n, Work work)
 {

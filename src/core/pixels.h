@@ -19,7 +19,8 @@ struct Colour {
 
 // How the class Packed, below, reads and writes pixels of 2 and 4 bytes: as words or byte by byte. Compilers
 // vectorise loops that calculate with pixels only if these are words. Loops that do nothing but convert
-// between formats use "moving". With NEON it means bytes, as NEON can load and store interleaved bytes.
+// between formats use the constant "moving": bytes with NEON, which can load and store interleaved bytes,
+// else words.
 enum class Access { words, bytes };
 #ifdef __ARM_NEON
 constexpr Access moving = Access::bytes;

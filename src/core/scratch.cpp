@@ -33,8 +33,8 @@ constexpr uintptr_t poolBuffer = 0xCDCDCDCD;
 constexpr uintptr_t heapBuffer = 0xABABABAB;
 constexpr uintptr_t lentBuffer = 0xEFEFEFEF;
 
-// The remote library's scratch functions. Our own functions call them, instead of being replaced by them, so
-// that a buffer that was taken before is still released to where it came from.
+// The remote library's scratch functions. The functions below call them, and aren't replaced by them: buffers
+// that were taken earlier must still be released to our own heap or pool.
 struct Lender {
     void* (*aligned)(unsigned size, unsigned alignment);
     void* (*unaligned)(unsigned size);
