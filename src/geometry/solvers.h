@@ -130,7 +130,6 @@ nmbResult solveLU(float* A, float* b, size_t N, uint8_t* pivot, float* x)
 
 } // namespace nmb::geometry
 
-// Defines the functions of a variant.
 #define DEFINE_SOLVERS(variant, Rows)                                                                        \
     int nmbSolveCholeskyf32##variant(float* A, const float* b, float* diag, uint32_t N, float* x)            \
     {                                                                                                        \
