@@ -10,8 +10,8 @@
 
 namespace nmb {
 
-// Adds to a pointer. The compiler can't tell by how much: else it would calculate the address of each access
-// from the start of the row, or even of the image, which takes more instructions and registers.
+// Advances a pointer, and hides from the compiler by how much. Otherwise it would calculate the address of
+// each access from the start of the row, or even of the image, which takes more instructions and registers.
 template <class T>
 __attribute__((always_inline)) inline void movePointer(T*& pointer, ptrdiff_t elements)
 {

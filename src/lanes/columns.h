@@ -15,7 +15,7 @@ namespace nmb {
 template <size_t Size, class T>
 inline void prefetchNext(const T* strip)
 {
-    // The end of the next strip with its neighbours
+    // Reaches 8 bytes behind the next strip, as filter windows also read the columns beside it.
     prefetchLine<2 * Size * sizeof(T) + 8>(strip);
 }
 
@@ -40,7 +40,7 @@ struct Columns {
     {
         nmb::prefetchNext<Size>(row + first);
     }
-    // For loops that finish a row before they begin the next one
+    // Prefetches further along the row, for loops that finish a row before they begin the next one.
     template <class T>
     void prefetchAhead(const T* row) const
     {
@@ -48,9 +48,9 @@ struct Columns {
     }
 };
 
-// Stores a strip's part of a row of its tile, and prefetches what the next strip will overwrite: a processor
-// collects stores only for a few lines of the cache at once, and would wait until it has read the others.
-// With 32-bit elements, which fill lines sooner, that takes longer than it gains.
+// Stores a strip's part of a row. Also prefetches the part that the next strip will overwrite: a processor
+// can merge stores to only a few lines of the cache at once, and must read the other lines from memory first.
+// For 32-bit elements, which fill lines sooner, the prefetch costs more than it gains.
 template <class Columns, class T, class V>
 inline void storeInTile(Columns columns, T* row, const V& vector)
 {
@@ -59,8 +59,8 @@ inline void storeInTile(Columns columns, T* row, const V& vector)
     columns.store(row, vector);
 }
 
-// A strip for images with fewer than Size columns: all n of them, of which there are Part to 2 * Part. The
-// lower half of a vector begins with the first Part columns, the upper half with the last Part. These may
+// A strip of all columns, for images that have only n < Size of them. n lies between Part and 2 * Part: the
+// lower half of a vector begins with the first Part columns, the upper half with the last Part, and these may
 // overlap.
 template <size_t Size, size_t Part>
 struct ColumnEnds {
@@ -144,8 +144,8 @@ public:
         return row;
     }
 
-    // The steps of next(), for callers that do something else in between: step 0 takes the row, each step i
-    // up to order - 1 what the one before it has returned.
+    // One of the "order" additions of next(), for callers that do other work between them: add(0, row), then
+    // add(1, its result), and so on.
     Row add(size_t i, Row row)
     {
         const Row sum = last_[i] + row;

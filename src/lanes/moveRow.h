@@ -67,9 +67,10 @@ inline bool moveRow(From from, To to, size_t n)
     return true;
 }
 
-// What moveRow() takes for pixels that lie in one row or in several, each given by reads<bytes of a pixel>()
-// or writes<>(). To load a block it calls function(address in each row...), to store one function(block,
-// address in each row...).
+// The source or the destination of moveRow(), for pixels that lie in one row or in several, such as a row of
+// Cb and one of Cr. reads<bytes of a pixel>() gives a row of the source, writes<>() one of the destination.
+// "function" loads or stores a block: it is called as function(address in each row...) for a source, and as
+// function(block, address in each row...) for a destination.
 template <size_t Size, class Function, class... Row>
 class Blocks {
 public:

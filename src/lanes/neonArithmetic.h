@@ -138,7 +138,7 @@ NMB_INLINE PairSum<V> addPairs(V a)
     else if constexpr (size == 16 && isSigned<V>)
         return from<W>(_mm_madd_epi16(sse(a), ones));
     else if constexpr (isSigned<V>)
-        // The sum below this one would need a signed right shift of 64-bit elements, which SSE doesn't have.
+        // The last branch would need a signed right shift of 64-bit elements, which SSE doesn't have.
         // Instead, adding 2^31 to each element makes them all unsigned; 2^32 is then subtracted from each sum
         // of two.
         return (W)addPairs((Unsigned<V>)a ^ 0x80000000) - (1ll << 32);

@@ -20,9 +20,9 @@ template <int Ahead, class T>
 #endif
 }
 
-// For loops that read "Bytes" bytes from here in each step and go on behind them: prefetches what they will
-// read when memory has answered, 192 bytes later. Lines of the cache have 32 bytes or more. Desktops follow
-// many rows by themselves, where prefetches would only cost time.
+// For loops that read "Bytes" bytes from "from" in each step. Prefetches as many bytes 192 bytes further on:
+// memory has answered when the loop gets there. There is a prefetch for every 32 bytes, the smallest line of
+// the cache. Desktop processors follow many rows by themselves, so nothing is prefetched there.
 template <size_t Bytes, int Ahead = 192, class T>
 [[gnu::always_inline]] inline void prefetchAhead([[maybe_unused]] const T* from)
 {

@@ -54,7 +54,6 @@ inline std::array<uint8x8_t, 8> transposed(std::array<uint8x8_t, 8> rows)
     return rows;
 }
 
-// Returns four columns.
 inline std::array<int16x8_t, 4> transposed(const std::array<int16x4_t, 8>& rows)
 {
     const int16x8x2_t upper = vtrnq_s16(vcombine_s16(rows[0], rows[4]), vcombine_s16(rows[1], rows[5])),
