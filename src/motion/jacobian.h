@@ -54,6 +54,7 @@ void sumAlignment(AddRow addRow, const uint8_t* warped, const uint16_t* border, 
     uint32_t pixels = 0;
     for (uint32_t y = 1; y + 1 < height; ++y) {
         const uint16_t* const at = border + 2 * size_t(y);
+        // An end of 0 sets no limit, as at[1] - 1 wraps.
         const uint32_t begin = std::max({uint32_t(at[-2]), at[0] + 1u, uint32_t(at[2])}),
                        end = std::min({uint32_t(at[-1]), at[1] - 1u, uint32_t(at[3]), width});
         if (begin >= end)
