@@ -22,8 +22,8 @@ struct Ray {
 
     Ray reversed() const { return {x, y, -stepX, -stepY}; }
 
-    // Moves to the first radius, and allows a vote for it and for each one up to the last that are inside the
-    // image. Returns their number.
+    // Moves to the radius "first". Sets and returns "votes": the number of radii from "first" to "last" at
+    // which the ray is still inside the image.
     uint32_t start(int64_t first, int64_t last, uint32_t width, uint32_t height)
     {
         last = std::min({last, lastInside(x, stepX, first, width), lastInside(y, stepY, first, height)});

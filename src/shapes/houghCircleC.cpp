@@ -179,8 +179,8 @@ uint32_t findEdgePoints(const CircleSearch& image, EdgePoint* points)
 
 // Lets every edge point vote for the centres along its gradient, on both sides. Votes are scattered over an
 // accumulator that is larger than the caches. Therefore all rays advance together, through one band of rows
-// after the other, each small enough for the first cache: first those that go down, then, with the image
-// upside down, those that go up. "rays" has room for a ray of each point.
+// after the other, each small enough for the L1 cache: first those that go down, then, with the image upside
+// down, those that go up. "rays" has room for a ray of each point.
 void castVotes(const CircleSearch& image, const CircleLimits& limits, std::span<const EdgePoint> points,
                Ray* rays)
 {
@@ -196,7 +196,7 @@ void castVotes(const CircleSearch& image, const CircleLimits& limits, std::span<
                 const uint32_t y = up ? image.height - 1 - points[i].y : points[i].y;
                 if (y >= bottom)
                     break;
-                // Upside down, a position just below a pixel's upper side lies just above its lower side.
+                // Upside down, y in 1/1024 pixels becomes 1024 * height - 1 - y: its fraction 0 becomes 1023.
                 Ray ray = {int32_t(points[i].x * 1024), int32_t(y * 1024 + (up ? 1023 : 0)),
                            up ? -image.dx[i] : image.dx[i], image.dy[i]};
                 if (ray.start(int32_t(limits.minRadius), int32_t(limits.maxRadius), image.width,

@@ -80,7 +80,7 @@ NIMBRO_API void getLineCoordsInTileFromUpperLeft(float theta, float rho, const u
 NIMBRO_API void getLineCoordsInTileFromUpperRight(float theta, float rho, const uint16_t size[2], float p1[2],
                                                   float p2[2]);
 // Sets *type to the corner or side of the tile on which the point lies: a value of the enum above. Leaves it
-// as it is for a point that isn't a number.
+// as it is when x is NaN.
 NIMBRO_API void classifyEdgeType(const float p[2], uint32_t* type, const uint16_t size[2]);
 // Sets the ends of a line in a single tile from theta and rho. The end with the smaller edge type comes
 // first.

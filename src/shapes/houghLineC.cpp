@@ -139,7 +139,7 @@ void localMaxSearchInArea(const uint16_t* accum, int32_t numAngles, int32_t numD
     uint32_t list[3] = {};
     for (int32_t row = 1; row < numAngles + 2; ++row) {
         const uint16_t* const cells = accum + row * pitch;
-        uint16_t most = 0; // found with vectors, eight cells at a time
+        uint16_t most = 0; // compilers vectorise the search for it, unlike the loop below
         for (int32_t d = 1; d <= numDists; ++d)
             most = std::max(most, cells[d]);
         for (int32_t d = 1; d <= numDists && most > threshold; ++d) {

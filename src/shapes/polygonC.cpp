@@ -160,7 +160,8 @@ void nmbPointPolygonTestC(uint32_t nPtsContour, const uint32_t* polygonContour, 
     const Point p = {px, py};
     const uint32_t n = nPtsContour / 2;
     Fraction nearest = {INT64_MAX, 1};
-    // Edges whose bounding box is farther away than a corner, along one axis, can't be the nearest.
+    // The smallest |dx| + |dy| from the point to a corner so far. An edge whose bounding box is farther away
+    // than that in x or in y can't be the nearest.
     uint32_t reach = UINT32_MAX;
     bool inside = false, onEdge = false;
     for (uint32_t i = 1; i <= n && !onEdge; ++i) {

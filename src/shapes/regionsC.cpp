@@ -179,9 +179,10 @@ private:
                                       isLinked);
                 }
                 isSmall_[label] = isSingle; // for measureRegions()
-                // Whether region k is small replaces the link between pixel k and the one below. That matters
-                // only when pixel k has no label yet, which means that the pixels 0 to k - 1 lie in k
-                // different regions. Results depend on this.
+                // Overwrites a link: pixel k, where k is the new region's label, now counts as linked to the
+                // pixel below it if, and only if, this region is small. That has an effect only when pixel k
+                // has no label yet, which means that the pixels 0 to k - 1 lie in k different regions.
+                // Results depend on this.
                 if (label + width_ < pixels_)
                     links[label + width_] =
                         uint8_t((links[label + width_] & toLeft) | (size < minRegionSize_ ? toAbove : 0));
@@ -271,7 +272,8 @@ private:
     // their first pixels, as before.
     uint32_t mergeRegions(uint32_t regions)
     {
-        // First numbers_[i - 1] is a region that region i belongs to, with a lower number, or i itself.
+        // Union-find: until the regions are renumbered, numbers_[i - 1] is the parent of region i, a region
+        // with a lower number, or i itself.
         const auto firstOf = [this](uint32_t region) {
             while (numbers_[region - 1] != region)
                 region = numbers_[region - 1] = numbers_[numbers_[region - 1] - 1];
