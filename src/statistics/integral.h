@@ -21,9 +21,9 @@ inline Sum addRow(size_t n, Value value, const Sum* above, Sum* sums)
     return row;
 }
 
-// Returns a function that takes the rows of an image from top to bottom, "rows" at a time, and adds as many
-// to the table. addRows(rows, n, pixels, above, sums) writes them as the function above does; "rows" is a
-// std::integral_constant.
+// Returns a function that integrates an image from top to bottom. Each call f(rows, pixels) takes the next
+// "rows" rows, a std::integral_constant, and writes as many rows of the table. addRows(rows, n, pixels,
+// above, sums) does this like addRow(), but for several rows.
 template <class Sum, class AddRows>
 inline auto rowByRow(AddRows addRows, uint32_t width, const Sum* above, Plane<Sum> table)
 {
@@ -34,7 +34,7 @@ inline auto rowByRow(AddRows addRows, uint32_t width, const Sum* above, Plane<Su
     };
 }
 
-// For a table without a border of zeros
+// rowByRow() for a table without a border of zeros
 template <class Sum, class AddRows>
 inline auto withoutBorder(AddRows addRows, uint32_t width, Plane<Sum> table)
 {
@@ -42,7 +42,7 @@ inline auto withoutBorder(AddRows addRows, uint32_t width, Plane<Sum> table)
     return rowByRow<Sum>(addRows, width, table.data, table);
 }
 
-// For a table whose first row and column are 0
+// rowByRow() for a table whose first row and column are 0
 template <class AddRows>
 inline auto withBorder(AddRows addRows, uint32_t width, uint32_t height, Plane<uint32_t> table)
 {

@@ -92,7 +92,8 @@ constexpr auto addValues(auto values, auto single)
 {
     return [=]<class Sum, size_t rows>(std::integral_constant<size_t, rows>, size_t n,
                                        Plane<const uint8_t> pixels, const Sum* above, Plane<Sum> sums) {
-        // The squares of longer rows may exceed the 32 bits of "left".
+        // With 64-bit sums, rows of more than 65536 columns are added one by one, too: the sum of their
+        // squares may exceed the 32 bits of "left".
         size_t x = sizeof(Sum) == 8 && n > 65536 ? n : n % 8;
         uint32x4_t left[rows];
         for (size_t y = 0; y < rows; ++y)

@@ -87,8 +87,8 @@ int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t 
     float32x4_t constant = vdupq_n_f32(0), linear = constant, higher = constant;
 #pragma clang loop unroll_count(4)
     for (uint32_t row = 0; row < height; ++row) {
-        // Prefetches the same row of the next tile, up to its last byte. Here these prefetches fill time that
-        // an in-order processor waits for the sums.
+        // Prefetches the same row of the next tile, up to its last byte. These prefetches cost no time here,
+        // where an in-order processor waits for the sums anyway.
         constexpr int bytes = tileSize * sizeof(T);
         prefetchAhead<bytes, bytes + 31>(image.row(row));
         const auto sums = [&] {

@@ -133,8 +133,8 @@ struct Range<float> {
     }
 };
 
-// Searches "vectors" vectors in each row. They hold only values: the place of a value is looked up
-// afterwards, in the band of rows where it first occurred.
+// Finds the extremes of the first "width" columns, a multiple of a vector's lanes. The vectors only find the
+// values: their places are looked up afterwards, in the band of rows where each value first occurred.
 template <class T>
 Extremes<T> findExtremes(Plane<const T> image, size_t width, uint32_t height)
 {
