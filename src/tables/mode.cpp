@@ -91,7 +91,7 @@ void fillTables(unsigned hardware)
         nmbFuncManager = {nmbImplTable,        NIMBRO_TABLE_IDS,     nmbFuncTable, nmbInternalImplTable,
                           NIMBRO_INTERNAL_IDS, nmbInternalFuncTable, NIMBRO_IMPLS};
     } else if (neon) {
-        // An earlier mode may have entered the remote library's functions as DSP variants.
+        // Replaces functions of the remote library, which an earlier mode may have entered as DSP variants.
         nmbTableInitVector(NIMBRO_IMPL_DSP);
     } else {
         nmbTableInitC(NIMBRO_IMPL_DSP);

@@ -1,6 +1,6 @@
-/* Tables that follow from the rows of all functions (core/rows.def), by the function's id: its
- * implementations, and its cells, which are pointer variables by whose names other libraries find them. Then
- * the steps of setting an operation mode. */
+/* Tables that are made from the rows of all functions (core/rows.def): the implementations of each function,
+ * and its cells, pointer variables through which other libraries find an implementation by name. Then the
+ * steps of setting an operation mode. */
 #ifndef NIMBRO_TABLES_TABLES_H
 #define NIMBRO_TABLES_TABLES_H
 
