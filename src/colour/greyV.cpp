@@ -8,7 +8,8 @@ using namespace nmb::colour;
 
 namespace {
 
-// GreySums converts 16 pixels and yCrCbBlock() yCrCbSize, in one way for NEON and in another for SSE.
+// GreySums converts 16 pixels, yCrCbBlock() converts yCrCbSize pixels. Both are defined twice, for NEON and
+// for SSE.
 #ifdef __ARM_NEON
 // The weighted sum of red, green and blue, rounded down to 8 fraction bits. The weights have Shift fraction
 // bits: too many for sums of 16 bits. So the upper and the lower bits of each weight are multiplied apart,

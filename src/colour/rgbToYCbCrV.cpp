@@ -37,7 +37,8 @@ public:
             evens = {even(planes.red), even(planes.green), even(planes.blue)};
         }
         const Colours* const first = Step == 1 ? all : &evens; // the pixels that give their chroma
-        // One colour after the other: an in-order processor would wait before it adds to the same sum again.
+        // Each loop adds one product to every sum: an in-order processor would wait between two additions to
+        // the same sum.
         for (int i = 0; i < 2; ++i)
             luma_[i] = vmull_u8(all[i].green, vdup_n_u8(lumaWeights.green));
         for (int i = 0; i < groups; ++i) {

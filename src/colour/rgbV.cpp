@@ -26,8 +26,8 @@ auto load(const uint8_t* from)
         return vld2q_u8(from);
     } else if constexpr (To::bytes == 2) {
         Planes planes = loadPlanes<Packed<From::bytes, To::blueFirst>>(from);
-        // packWords() inserts green into the register of blue, so compilers copy blue first. When they do so
-        // here, no vector register must be saved to the stack.
+        // packWords() inserts green into the register of blue, so compilers copy blue first. This makes them
+        // copy it here: later they would have to save a vector register to the stack.
         computeFirst(planes.blue);
         return packWords(planes);
     } else {
