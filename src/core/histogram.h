@@ -21,7 +21,8 @@ public:
     void add(const uint8_t* row, size_t n)
     {
         uint32_t *first = counts_[0], *second = counts_[1], *third = counts_[2], *fourth = counts_[3];
-        // Keeps a register for each table, or compilers would add its offset for every pixel.
+        // Keeps the address of each table in a register. Compilers would otherwise calculate it for every
+        // pixel.
         asm("" : "+r"(first), "+r"(second), "+r"(third), "+r"(fourth));
         uint32_t pixels;
         const auto countFour = [&](auto loadNext) {

@@ -24,8 +24,9 @@ nmbSharedMemEntry* findEntry(const void* key)
     return nullptr;
 }
 
-// Looks for the registry's entry with this key, and swaps its content with "entry". That adds a block (the
-// key of free entries is null) or removes one. Returns false if no entry has the key.
+// Looks for the registry's entry with this key, and swaps its content with "entry". With a null key, which
+// free entries have, that adds a block; with a block's address it removes the block. Returns false if no
+// entry has the key.
 bool exchangeEntry(const void* key, nmbSharedMemEntry& entry)
 {
     if (pthread_mutex_lock(&registryMutex))
