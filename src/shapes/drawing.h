@@ -112,8 +112,8 @@ struct IntegerSlopes {
     };
     struct SideSlope : LineSlope {
         using LineSlope::LineSlope;
-        // Rounds the side's distance from "end" down to whole columns. To the right of "end", a distance that
-        // is whole already becomes one column less. Results depend on this.
+        // Rounds the side's distance from "end" down to whole columns: 2.5 becomes 2. To the right of "end",
+        // a whole distance loses a column, too: 2 becomes 1. Results depend on this.
         int32_t columnAbove(int32_t end, int32_t n) const { return end - minorAfter(n) - (minor * n < 0); }
     };
 };
