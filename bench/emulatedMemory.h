@@ -1,5 +1,5 @@
 // The memory of the ARM processor that emulatedProcessor.cpp simulates: two data caches, address translation,
-// prefetches, and streams of stores that bypass the first cache. Times are in cycles at 1 GHz, from what is
+// prefetches, and streams of stores that bypass the L1 cache. Times are in cycles at 1 GHz, from what is
 // published of boards with a Cortex-A9 or A7.
 #pragma once
 
@@ -196,7 +196,7 @@ private:
         return result;
     }
 
-    // Reads a line into the first cache.
+    // Reads a line into the L1 cache.
     void miss(uint32_t number, bool dirty, Access& result)
     {
         uint64_t& fill = firstFree(fills_);

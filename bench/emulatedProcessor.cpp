@@ -7,7 +7,7 @@
 // them may be a vector instruction, a load or a store. With core=a7 the vector unit has half the width, and
 // its instructions are issued alone. With list=on a list of the code blocks that took most of the time
 // follows at the end. Cycles are counted while the program sets Processor::on, or with all=on from the start.
-// With memory=off all data lie in the first cache, and memory=NAME takes a variation of emulatedMemory.h.
+// With memory=off all data lie in the L1 cache, and memory=NAME takes a variation of emulatedMemory.h.
 #include "emulatedMemory.h"
 
 #include <algorithm>

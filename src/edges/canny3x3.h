@@ -107,7 +107,7 @@ uint32_t smoothImage(const CannyCall& call, uint8_t* smoothed, uint16_t* strengt
     return strongest;
 }
 
-// Writes the codes. The strengths are calculated once more, into three rows that stay in the first cache:
+// Writes the codes. The strengths are calculated once more, into three rows that stay in the L1 cache:
 // those of the whole image would have to come from memory. The frame of codes and strengths is 0.
 template <StepsOnSmoothed Steps>
 void findMaxima(const CannyCall& call, const uint8_t* smoothed, uint16_t* strengths, uint8_t* codes,

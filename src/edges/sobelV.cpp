@@ -11,7 +11,7 @@ using namespace nmb::edges;
 
 namespace {
 
-// Images are filtered in tiles, whose sums stay in the first cache. The results are written row by row, so
+// Images are filtered in tiles, whose sums stay in the L1 cache. The results are written row by row, so
 // that lines of the cache are complete when they go to memory.
 constexpr size_t tileHeight = 32, tileWidth = 96, pitch = tileWidth + 32, tileSize = tileHeight * pitch;
 
@@ -169,7 +169,7 @@ void deriveEnds(const GradientRows& image, Plane<int16_t> dx, Plane<int16_t> dy)
 template <>
 void deriveRows<3>(const DerivedImage& image, size_t margin, size_t top, size_t bottom)
 {
-    // As many rows at a time as stay in the first cache for the outermost columns.
+    // As many rows at a time as stay in the L1 cache for the outermost columns.
     inTiles(tilePixels / image.width + 1, top, bottom, [&](size_t from, size_t to) {
         const GradientRows rows = {image.src, image.width, image.height, from, to};
         deriveSobel(rows, image.dx, image.dy);

@@ -46,7 +46,7 @@ inline void lookUpFloats(size_t n, const float* table, const uint8_t* indices, f
 
 // Images are filtered in tiles. This is a copy of one, with as many pixels around it as the largest window
 // reaches. Pixels outside the image are 0 and count as black ones. A tile and the weights that the vector
-// variant keeps for it take 27 KB, so that they stay in a first-level cache of 32 KB.
+// variant keeps for it take 27 KB, so that they stay in an L1 cache of 32 KB.
 struct BilateralTile {
     static constexpr int width = 32, height = 32, reach = 4, pitch = width + 2 * reach;
 

@@ -20,7 +20,7 @@ struct Order {
 };
 
 // The height of tiles. A strip reads and writes a few bytes of each row. If a small number of rows adds up to
-// nearly 8 KB, their lines share a place in the first-level cache, which only keeps four of them.
+// nearly 8 KB, their lines share a place in the L1 cache, which only keeps four of them.
 size_t heightOfTiles(size_t srcStride, size_t dstStride)
 {
     size_t apart = 1; // the number of rows from one line to the next at the same place

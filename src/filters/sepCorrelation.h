@@ -74,7 +74,7 @@ void correlateFractions(const int16_t* kernel, int32_t length, const int16_t* so
         }
         return;
     }
-    // The first-level cache can't hold the rows under a window, but part of their columns.
+    // The L1 cache can't hold the rows under a window, but part of their columns.
     constexpr size_t rows = 16, columns = 256;
     for (size_t begin = 0, done = 0; begin < height; begin += rows) {
         const size_t end = std::min<size_t>(begin + rows, height);
