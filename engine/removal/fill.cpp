@@ -245,7 +245,7 @@ void ircCopyCentre(Level& level, int32_t rowStart, int32_t rowEnd)
                 level.copyColour(at, level.at(level.match[at]));
 }
 
-void ircSmoothVote(Level& level, int32_t rowStart, int32_t rowEnd)
+void ircSmoothVote(Level& level, int32_t rowStart, int32_t rowEnd, Pixel* result)
 {
     constexpr struct {
         int32_t x, y;
@@ -256,6 +256,7 @@ void ircSmoothVote(Level& level, int32_t rowStart, int32_t rowEnd)
     for (int32_t y = rowStart; y <= rowEnd; ++y)
         for (int32_t x = rows.x0; x <= rows.x1; ++x) {
             const size_t at = level.at(x, y);
+            Pixel& pixel = *result++ = level.pixels[at];
             if (level.state[at] == hole) {
                 uint32_t sums[3] = {}, weights = 0;
                 for (const auto& voter : voters) {
@@ -268,7 +269,7 @@ void ircSmoothVote(Level& level, int32_t rowStart, int32_t rowEnd)
                     weights += voter.weight;
                 }
                 for (int c = 0; c < 3; ++c)
-                    level.pixels[at].colour[c] = uint8_t(sums[c] / weights);
+                    pixel.colour[c] = uint8_t(sums[c] / weights);
             }
             level.state[at] = std::min<uint8_t>(level.state[at], hole);
         }

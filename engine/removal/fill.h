@@ -52,9 +52,10 @@ void ircInitialFill(Level& level, const IrcRing& ring, int32_t rowStart, int32_t
 
 // Gives each pixel of the hole the colour of its match.
 void ircCopyCentre(Level& level, int32_t rowStart, int32_t rowEnd);
-// Gives each pixel p of the hole a weighted mean of the colours at match(p + d) - d, where d is 0 or the step
-// to one of the four neighbours.
-void ircSmoothVote(Level& level, int32_t rowStart, int32_t rowEnd);
+// Copies the target area's rows to "result" and gives each pixel p of the hole a weighted mean of the colours
+// at match(p + d) - d, where d is 0 or the step to one of the four neighbours. These may be pixels of the
+// hole, too, so Level::pixels must keep its colours until all rows are done.
+void ircSmoothVote(Level& level, int32_t rowStart, int32_t rowEnd, Pixel* result);
 
 // Replaces the colour of each ring pixel by its difference from the colour of the pixel's match, or by 0
 // where that is too large to come from other light. Known pixels so near the hole have matches, too.

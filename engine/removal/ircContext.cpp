@@ -383,9 +383,14 @@ float IrcContext::wake(Level& level, bool changesAll)
 
 void IrcContext::finish(Level& level)
 {
-    RowStrips("SMT", level.target, 20, [&](int32_t first, int32_t last) {
-        ircSmoothVote(level, first, last);
+    const Area& target = level.target;
+    const size_t columns = target.columns();
+    const auto smoothed = std::make_unique_for_overwrite<Pixel[]>(columns * target.rows());
+    RowStrips("SMT", target, 20, [&](int32_t first, int32_t last) {
+        ircSmoothVote(level, first, last, &smoothed[(first - target.y0) * columns]);
     }).run();
+    for (int32_t y = target.y0; y <= target.y1; ++y)
+        std::copy_n(&smoothed[(y - target.y0) * columns], columns, &level.pixels[level.at(target.x0, y)]);
 
     ircWeightMapGauss(level);
     const Area area = level.target.within({0, part_.columns() - 1, 0, part_.rows() - 1});

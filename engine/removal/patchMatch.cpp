@@ -234,8 +234,8 @@ public:
         Place places[ahead];
         for (int32_t radius = level_.imageSize, attempts = 0; radius > 0;) {
             draw(places, radius, random);
-            // Places behind one that isn't a source, or that becomes the best match, are drawn again: up to
-            // ten attempts to hit a source are made with the same radius.
+            // When a place isn't a source, or becomes the best match, those after it no longer fit and are
+            // drawn again. Up to ten attempts to hit a source are made with the same radius.
             for (const Place* place = places; place < places + ahead && radius > 0; ++place) {
                 random = place->after;
                 const Match match = {int16_t(place->x), int16_t(place->y)};

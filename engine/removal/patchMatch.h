@@ -46,8 +46,8 @@ bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator);
 void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t rowEnd, int32_t pass,
                   const Match* rowBefore);
 
-// Computes the distances of awake pixels again, because colours have changed. Treats the rows from rowStart to
-// rowEnd, both included.
+// Computes the distances of awake pixels again, because colours have changed. Treats the rows from rowStart
+// to rowEnd, both included.
 void ircRefreshDistances(Level& level, int32_t rowStart, int32_t rowEnd);
 
 } // namespace TARU

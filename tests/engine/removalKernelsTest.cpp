@@ -171,3 +171,24 @@ TEST(RemovalKernels, FindTheMatchesOfAPlainSearch)
             }
     }
 }
+
+// Every match lies one pixel above, for most pixels in the hole. Strips vote in parallel, so a vote must
+// neither change the colours that others read nor depend on theirs.
+TEST(RemovalKernels, VoteOnTheColoursThatWereThereBefore)
+{
+    const Image<uint8_t> values = noise<uint8_t>(SmallLevel::size, SmallLevel::size);
+    SmallLevel level([&](int32_t x, int32_t y) { return values.at(x, y); });
+    const Area& target = level.target;
+    for (int32_t y = target.y0; y <= target.y1; ++y)
+        for (int32_t x = target.x0; x <= target.x1; ++x)
+            level.match[level.at(x, y)] = {int16_t(x), int16_t(y - 1)};
+    std::vector<Pixel> result(size_t(target.columns()) * target.rows());
+    ircSmoothVote(level, target.y0, target.y1, result.data());
+    auto pixel = result.begin();
+    for (int32_t y = target.y0; y <= target.y1; ++y)
+        for (int32_t x = target.x0; x <= target.x1; ++x, ++pixel) {
+            const size_t at = level.at(x, y);
+            ASSERT_EQ(pixel->colour[0], values.at(x, y - (level.state[at] == hole))) << x << ", " << y;
+            ASSERT_EQ(level.pixels[at].colour[0], values.at(x, y)) << x << ", " << y;
+        }
+}
