@@ -82,6 +82,7 @@ public:
             band.sums.resize(state.centres.size());
             band.nearest.resize(size_t(blockRows * state.width) + lanes);
             band.distances.resize(band.nearest.size());
+            band.changes.reserve(state.width); // strips can't report that there is no memory
         }
         runBands(0, state.height, &Iteration::prepareBand);
     }

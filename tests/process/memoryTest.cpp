@@ -2,6 +2,7 @@
 // nothing behind.
 #include "taru.h"
 
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <new>
@@ -11,13 +12,16 @@ using namespace TARU;
 
 namespace {
 
-thread_local int untilRefused = -1;
+std::atomic<int> untilRefused = -1;
+std::atomic<bool> countsAllThreads = false;
+thread_local bool isCaller = false;
 
 } // namespace
 
 void* operator new(std::size_t size)
 {
-    void* const block = untilRefused >= 0 && untilRefused-- == 0 ? nullptr : std::malloc(size);
+    const bool isRefused = (isCaller || countsAllThreads) && untilRefused >= 0 && untilRefused-- == 0;
+    void* const block = isRefused ? nullptr : std::malloc(size);
     return block ? block : throw std::bad_alloc();
 }
 void operator delete(void* block) noexcept
@@ -31,6 +35,7 @@ void operator delete(void* block, std::size_t) noexcept
 
 int main()
 {
+    isCaller = true;
     constexpr uint32_t width = 64, height = 48;
     std::vector<uint8_t> pixels(width * height * 3 / 2), saliency(width * height);
     for (std::size_t i = 0; i < pixels.size(); ++i)
@@ -49,8 +54,8 @@ int main()
         for (int refused = 0;; ++refused) {
             untilRefused = refused;
             const Status status = operation();
-            untilRefused = -1;
-            if (status == TARU_SUCCESS)
+            const bool isRefused = untilRefused.exchange(-1) < 0;
+            if (status == TARU_SUCCESS && !isRefused)
                 return refused;
             if (status != failure) {
                 std::printf("status %x\n", unsigned(status));
@@ -68,6 +73,23 @@ int main()
     const int drawing =
         refuseEach([&] { return tracker->GetSaliencyMap(&handle, 1, &map); }, TARU_ERROR_OT_SALIENCY);
     ObjectTracker::deleteInstance(tracker);
+
+    countsAllThreads = true; // now that the tracker no longer learns in the background
+    std::vector<uint8_t> colours(4 * width * height), strokes(width * height), mask(strokes);
+    for (std::size_t i = 0; i < colours.size(); ++i)
+        colours[i] = uint8_t(i / 4 % width < width / 2 ? i * 5 % 60 : 150 + i * 7 % 60);
+    strokes[0] = 1;
+    strokes[width - 1] = 2;
+    _Image picture{colours.data(), {width, height, 0, {}, {}}, TARU_COLOR_FOUR_CHANNELS, 4};
+    _Image strokesImage{strokes.data(), dimension, {}, 1}, maskImage{mask.data(), dimension, {}, 1};
+    ObjectSegmentation* const segmentation = ObjectSegmentation::newInstance(context, nullptr, nullptr);
+    const int cutting = refuseEach(
+        [&] {
+            const Status status = segmentation->init(&picture);
+            return status ? status : segmentation->Run_Sync(&strokesImage, &maskImage);
+        },
+        TARU_ERROR_MALLOC);
+    ObjectSegmentation::deleteInstance(segmentation);
     Context::deleteInstance(context);
-    return registering < 10 || drawing == 0;
+    return registering < 10 || drawing == 0 || cutting == 0;
 }
