@@ -272,16 +272,20 @@ private:
             nmb::prefetchLine<96>(b);
             nmb::prefetchLine<64>(nearest);
             nmb::prefetchLine<64>(distances);
+            // All vectors are computed before the first is stored, so that their instructions overlap.
+            int16x8_t colour[vectors], position[vectors];
+            for (int i = 0; i < vectors; ++i) {
+                colour[i] = vabdq_s16(vld1q_s16(l + i * lanes), clusterL);
+                colour[i] = vabaq_s16(colour[i], vld1q_s16(a + i * lanes), clusterA);
+                colour[i] = vabaq_s16(colour[i], vld1q_s16(b + i * lanes), clusterB);
+                position[i] =
+                    vqdmulhq_lane_s16(vaddq_s16(dx[i], vdupq_n_s16(int16_t(std::abs(dy)))), mantissa, 0);
+            }
             for (int i = 0; i < vectors; ++i) {
                 uint16_t *const nearestHere = nearest + i * lanes, *const leastHere = distances + i * lanes;
-                int16x8_t colour = vabdq_s16(vld1q_s16(l + i * lanes), clusterL);
-                colour = vabaq_s16(colour, vld1q_s16(a + i * lanes), clusterA);
-                colour = vabaq_s16(colour, vld1q_s16(b + i * lanes), clusterB);
-                const int16x8_t position =
-                    vqdmulhq_lane_s16(vaddq_s16(dx[i], vdupq_n_s16(int16_t(std::abs(dy)))), mantissa, 0);
                 const uint16x8_t distance =
-                    vqaddq_u16(vshlq_u16(vreinterpretq_u16_s16(colour), colourShift),
-                               vreinterpretq_u16_s16(vshlq_s16(position, positionShift)));
+                    vqaddq_u16(vshlq_u16(vreinterpretq_u16_s16(colour[i]), colourShift),
+                               vreinterpretq_u16_s16(vshlq_s16(position[i], positionShift)));
                 const uint16x8_t least = vld1q_u16(leastHere);
                 vst1q_u16(nearestHere, vbslq_u16(vcltq_u16(distance, least), number, vld1q_u16(nearestHere)));
                 vst1q_u16(leastHere, vminq_u16(distance, least));
