@@ -1,6 +1,22 @@
 // Writes PNG files.
 #pragma once
 
+#ifdef HAS_ZLIB
+#    include <cstdlib>
+#    include <zlib.h>
+
+// Replaces stb's own compression, which takes three times as long and makes larger files.
+inline unsigned char* packPng(unsigned char* bytes, int count, int* packedCount, int)
+{
+    uLongf size = compressBound(uLong(count));
+    unsigned char* const packed = static_cast<unsigned char*>(malloc(size));
+    if (packed)
+        compress2(packed, &size, bytes, uLong(count), Z_BEST_SPEED);
+    *packedCount = int(size);
+    return packed;
+}
+#    define STBIW_ZLIB_COMPRESS packPng
+#endif
 #define STB_IMAGE_WRITE_IMPLEMENTATION
 #define STB_IMAGE_WRITE_STATIC
 #include <stb_image_write.h>

@@ -10,8 +10,9 @@ int main(int count, char** arguments)
 {
     if (count != 5 || formatOf(arguments[4]).empty())
         return explainUse(arguments[0], "OBJECT MARKS TARGET RESULT");
+    std::future<PictureFile> marks = startReading(arguments[2]), other = startReading(arguments[3]);
     const PictureFile object(arguments[1]);
-    PictureFile mask(arguments[2]), target(arguments[3]);
+    PictureFile mask = marks.get(), target = other.get();
     if (!belongTogether({&object, &mask, &target}))
         return 1;
     if (!reduceToMask(mask, object)) {

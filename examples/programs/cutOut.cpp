@@ -13,8 +13,9 @@ int main(int count, char** arguments)
 {
     if (count != 4 || formatOf(arguments[3]).empty())
         return explainUse(arguments[0], "PICTURE STROKES RESULT");
+    std::future<PictureFile> marks = startReading(arguments[2]);
     PictureFile picture(arguments[1]);
-    const PictureFile drawing(arguments[2]);
+    const PictureFile drawing = marks.get();
     if (!belongTogether({&picture, &drawing}))
         return 1;
 

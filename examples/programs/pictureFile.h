@@ -15,37 +15,47 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <future>
 #include <initializer_list>
-#include <iterator>
+#include <sstream>
 #include <string>
+#include <string_view>
 #include <vector>
 
-// The EXIF orientation of a JPEG file, from 1 to 8. It tells at which sides of the upright picture the first
-// row and column belong. 1 stands for an upright file, and for one without an orientation.
-inline uint32_t orientationOf(const std::vector<uint8_t>& file)
+// The EXIF orientation of a JPEG or PNG file, from 1 to 8. It tells at which sides of the upright picture the
+// first row and column belong. 1 stands for an upright file, and for one without an orientation.
+inline uint32_t orientationOf(std::string_view file)
 {
     bool isLittleEndian = false;
-    const auto number = [&](size_t at, size_t size) {
+    const auto number = [&](uint64_t at, uint32_t size) {
         uint32_t value = 0;
-        for (size_t i = 0; i < size; ++i) {
-            const size_t from = isLittleEndian ? at + size - 1 - i : at + i;
-            value = value << 8 | (from < file.size() ? file[from] : 0);
+        for (uint32_t i = 0; i < size; ++i) {
+            const uint64_t from = isLittleEndian ? at + size - 1 - i : at + i;
+            value = value << 8 | (from < file.size() ? uint8_t(file[from]) : 0);
         }
         return value;
     };
-    constexpr uint32_t exifSegment = 0xFFE1, exif = 0x45786966, orientation = 0x112;
-    for (size_t segment = 2; number(segment, 1) == 0xFF; segment += 2 + number(segment + 2, 2)) {
-        if (number(segment, 2) != exifSegment || number(segment + 4, 4) != exif)
-            continue;
-        const size_t header = segment + 10;
-        isLittleEndian = number(header, 2) == 0x4949;
-        const size_t directory = header + number(header + 4, 4);
-        const uint32_t entries = number(directory, 2);
-        for (uint32_t i = 0; i < entries; ++i)
-            if (const size_t entry = directory + 2 + 12 * i; number(entry, 2) == orientation)
-                return number(entry + 8, 2);
-        break;
+    constexpr uint32_t png = 0x89504E47, pngExif = 0x65584966, jpegExif = 0x45786966, orientation = 0x112;
+    uint64_t header;
+    if (number(0, 4) == png) {
+        uint64_t chunk = 8;
+        while (chunk < file.size() && number(chunk + 4, 4) != pngExif)
+            chunk += 12 + uint64_t(number(chunk, 4));
+        header = chunk + 8;
+    } else {
+        uint64_t segment = 2;
+        while (number(segment, 1) == 0xFF && number(segment + 4, 4) != jpegExif)
+            segment += 2 + number(segment + 2, 2);
+        header = segment + 10;
     }
+    isLittleEndian = number(header, 4) == 0x49492A00;
+    if (!isLittleEndian && number(header, 4) != 0x4D4D002A)
+        return 1;
+    const uint64_t directory = header + number(header + 4, 4);
+    const uint32_t entries = number(directory, 2);
+    for (uint32_t i = 0; i < entries; ++i)
+        if (const uint64_t entry = directory + 2 + 12 * i; number(entry, 2) == orientation)
+            return number(entry + 8, 2);
     return 1;
 }
 
@@ -82,14 +92,17 @@ struct PictureFile : TARU::_Image {
         format = TARU::TARU_COLOR_FOUR_CHANNELS;
         channels = 4;
         std::ifstream stream(path, std::ios::binary);
+        stream.peek(); // a folder can be opened, but not read
         if (!stream) {
             fprintf(stderr, "%s can't be opened: %s.\n", path, strerror(errno));
             return;
         }
-        const std::vector<uint8_t> file(std::istreambuf_iterator<char>(stream), {});
+        std::ostringstream bytes;
+        bytes << stream.rdbuf();
+        const std::string_view file = bytes.view();
         int width, height, inFile;
-        uint8_t* const decoded =
-            stbi_load_from_memory(file.data(), int(file.size()), &width, &height, &inFile, 4);
+        uint8_t* const decoded = stbi_load_from_memory(reinterpret_cast<const uint8_t*>(file.data()),
+                                                       int(file.size()), &width, &height, &inFile, 4);
         if (!decoded) {
             const std::string reason = stbi_failure_reason();
             fprintf(stderr, "%s can't be read (%s): %s.\n", path, reason.c_str(),
@@ -99,7 +112,15 @@ struct PictureFile : TARU::_Image {
         takeUpright(decoded, uint32_t(width), uint32_t(height), orientationOf(file));
         stbi_image_free(decoded);
     }
-    PictureFile(const PictureFile&) = delete;
+    PictureFile(PictureFile&&) = default;
+
+    bool isOpaque() const
+    {
+        for (size_t i = 3; i < pixels.size(); i += 4)
+            if (pixels[i] != 255)
+                return false;
+        return true;
+    }
 
     // Writes the format that the file's name says. Returns false on failure, after printing the reason.
     bool write(const char* path) const
@@ -119,12 +140,16 @@ private:
             return stbi_write_jpg_to_func(append, file, width, height, 4, pixels.data(), 95);
         if (format == "bmp")
             return stbi_write_bmp_to_func(append, file, width, height, 4, pixels.data());
-        if (format != "ppm")
+        if (format == "png" && !isOpaque())
             return stbi_write_png_to_func(append, file, width, height, 4, pixels.data(), 0);
-        std::string ppm = "P6 " + std::to_string(width) + " " + std::to_string(height) + " 255\n";
-        for (size_t i = 0; i < pixels.size(); i += 4)
-            ppm.append(pixels.begin() + ptrdiff_t(i), pixels.begin() + ptrdiff_t(i) + 3);
-        append(file, ppm.data(), int(ppm.size()));
+        std::vector<uint8_t> colours(pixels.size() / 4 * 3);
+        for (size_t i = 0; i < pixels.size() / 4; ++i)
+            std::copy_n(&pixels[4 * i], 3, &colours[3 * i]);
+        if (format == "png")
+            return stbi_write_png_to_func(append, file, width, height, 3, colours.data(), 0);
+        std::string head = "P6 " + std::to_string(width) + " " + std::to_string(height) + " 255\n";
+        append(file, head.data(), int(head.size()));
+        append(file, colours.data(), int(colours.size()));
         return true;
     }
 
@@ -147,6 +172,12 @@ private:
             }
     }
 };
+
+// Reads a picture while the caller reads another one.
+inline std::future<PictureFile> startReading(const char* path)
+{
+    return std::async(std::launch::async, [path] { return PictureFile(path); });
+}
 
 // The colours of marks, by their channels.
 enum Mark { red, green };

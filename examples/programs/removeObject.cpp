@@ -9,7 +9,8 @@ int main(int count, char** arguments)
 {
     if (count != 4 || formatOf(arguments[3]).empty())
         return explainUse(arguments[0], "PICTURE MARKS RESULT");
-    PictureFile picture(arguments[1]), mask(arguments[2]);
+    std::future<PictureFile> marks = startReading(arguments[2]);
+    PictureFile picture(arguments[1]), mask = marks.get();
     if (!belongTogether({&picture, &mask}))
         return 1;
     const size_t marked = reduceToMask(mask, picture);
@@ -21,11 +22,23 @@ int main(int count, char** arguments)
         return 1;
     }
 
+    // The class fills in colours and leaves alpha alone. Where there is some, it is filled in as a grey
+    // picture.
+    std::vector<uint8_t> alpha;
+    if (!picture.isOpaque())
+        for (size_t i = 3; i < picture.pixels.size(); i += 4)
+            alpha.insert(alpha.end(), 4, picture.pixels[i]);
+    TARU::_Image alphaImage = picture;
+    alphaImage.data = alpha.data();
+
     TARU::Context* context = TARU::Context::newInstance(TARU::TARU_MODE_DEFAULT);
     TARU::ImageRemoval* removal = TARU::ImageRemoval::newInstance(context, nullptr, nullptr);
-    const bool done = removal && removal->Run(&picture, &mask, nullptr, 0) == TARU::TARU_SUCCESS;
+    const bool done = removal && removal->Run(&picture, &mask, nullptr, 0) == TARU::TARU_SUCCESS &&
+                      (alpha.empty() || removal->Run(&alphaImage, &mask, nullptr, 0) == TARU::TARU_SUCCESS);
     TARU::ImageRemoval::deleteInstance(removal);
     TARU::Context::deleteInstance(context);
+    for (size_t i = 0; i < alpha.size(); i += 4)
+        picture.pixels[i + 3] = alpha[i];
     if (!done)
         fprintf(stderr, "The object can't be removed.\n");
     return done && picture.write(arguments[3]) ? 0 : 1;

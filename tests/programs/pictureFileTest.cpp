@@ -16,8 +16,8 @@ void writeFile(const std::string& bytes)
     std::ofstream(path, std::ios::binary) << bytes;
 }
 
-// A JPEG file of 24 x 16 black pixels with a white corner at the upper left, and an EXIF orientation.
-std::string photograph(uint8_t orientation, bool isLittleEndian)
+// A file of 24 x 16 black pixels with a white corner at the upper left, and an EXIF orientation.
+std::string photograph(uint8_t orientation, bool isLittleEndian, bool isPng = false)
 {
     std::array<uint8_t, 24 * 16> grey{};
     for (size_t i = 0; i < 24 * 8; ++i)
@@ -26,7 +26,10 @@ std::string photograph(uint8_t orientation, bool isLittleEndian)
     const auto append = [](void* to, void* bytes, int count) {
         static_cast<std::string*>(to)->append(static_cast<const char*>(bytes), size_t(count));
     };
-    stbi_write_jpg_to_func(append, &file, 24, 16, 1, grey.data(), 95);
+    if (isPng)
+        stbi_write_png_to_func(append, &file, 24, 16, 1, grey.data(), 0);
+    else
+        stbi_write_jpg_to_func(append, &file, 24, 16, 1, grey.data(), 95);
 
     // A directory with two entries: the width of the picture and its orientation
     std::string exif =
@@ -34,10 +37,14 @@ std::string photograph(uint8_t orientation, bool isLittleEndian)
             ? std::string("II*\0\10\0\0\0\2\0\0\1\3\0\1\0\0\0\30\0\0\0\22\1\3\0\1\0\0\0?\0\0\0", 34)
             : std::string("MM\0*\0\0\0\10\0\2\1\0\0\3\0\0\0\1\0\30\0\0\1\22\0\3\0\0\0\1\0?\0\0", 34);
     exif[exif.find('?')] = char(orientation);
-    return file.insert(2, std::string("\xFF\xE1\0\x2A"
-                                      "Exif\0\0",
-                                      10) +
-                              exif);
+    using namespace std::string_literals;
+    constexpr size_t pngHead = 33;
+    return isPng ? file.insert(pngHead, "\0\0\0\x22"
+                                        "eXIf"s +
+                                            exif + "\0\0\0\0"s)
+                 : file.insert(2, "\xFF\xE1\0\x2A"
+                                  "Exif\0\0"s +
+                                      exif);
 }
 
 } // namespace
@@ -48,11 +55,11 @@ TEST(PictureFile, StandsUprightHoweverTheCameraWasHeld)
         bool isTurned, isRight, isBelow; // where the white corner comes to lie
     } expected[] = {{false, false, false}, {false, true, false}, {false, true, true}, {false, false, true},
                     {true, false, false},  {true, true, false},  {true, true, true},  {true, false, true}};
-    for (const bool isLittleEndian : {false, true})
+    for (const auto& [isLittleEndian, isPng] : {std::pair(false, false), {true, false}, {false, true}})
         for (uint8_t orientation = 1; orientation <= 8; ++orientation) {
             SCOPED_TRACE(int(orientation));
             const auto& [isTurned, isRight, isBelow] = expected[orientation - 1];
-            writeFile(photograph(orientation, isLittleEndian));
+            writeFile(photograph(orientation, isLittleEndian, isPng));
             const PictureFile picture(path.c_str());
             const uint32_t width = picture.dimension.width, height = picture.dimension.height;
             ASSERT_EQ(width, isTurned ? 16u : 24u);
@@ -113,6 +120,9 @@ TEST(PictureFile, SaysWhatIsWrong)
     };
     const auto read = [] { EXPECT_EQ(PictureFile(path.c_str()).dimension.width, 0u); };
     EXPECT_EQ(messageOf(read), path + " can't be opened: No such file or directory.\n");
+    std::filesystem::create_directory(path);
+    EXPECT_EQ(messageOf(read), path + " can't be opened: Is a directory.\n");
+    std::filesystem::remove(path);
     for (const std::string& bytes :
          {std::string(), std::string("not a picture"), photograph(1, true).substr(0, 99)}) {
         writeFile(bytes);
