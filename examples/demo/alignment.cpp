@@ -12,19 +12,8 @@ constexpr uint32_t width = Picture::width, height = Picture::height;
 Picture warped(const float* h, const Picture& picture)
 {
     Picture result;
-    for (uint32_t y = 0; y < height; ++y)
-        for (uint32_t x = 0; x < width; ++x) {
-            const float fx = float(x), fy = float(y), w = h[6] * fx + h[7] * fy + h[8];
-            const float sx = std::clamp((h[0] * fx + h[1] * fy + h[2]) / w, 0.0f, width - 1.001f);
-            const float sy = std::clamp((h[3] * fx + h[4] * fy + h[5]) / w, 0.0f, height - 1.001f);
-            const float right = sx - std::floor(sx), below = sy - std::floor(sy);
-            const uint8_t* const from = &picture.rgb[3 * (size_t(sy) * width + size_t(sx))];
-            for (size_t c = 0; c < 3; ++c) {
-                const uint8_t *const upper = from + c, *const lower = upper + 3 * width;
-                result.at(x, y)[c] = uint8_t((1 - below) * ((1 - right) * upper[0] + right * upper[3]) +
-                                             below * ((1 - right) * lower[0] + right * lower[3]) + 0.5f);
-            }
-        }
+    nmb3ChannelWarpPerspectiveu8_v2(picture.rgb.data(), width, height, 0, result.rgb.data(), width, height, 0,
+                                    h);
     return result;
 }
 
@@ -38,8 +27,12 @@ struct Corners {
     {
         Bytes grey(width * height);
         nmbColorRGB888ToGrayu8(picture.rgb.data(), width, height, 0, grey.data(), 0);
-        uint32_t places[2 * 1000], found = 0;
-        nmbGoodFeatureToTracku8(grey.data(), width, height, 0, 4, 17, 1, places, 1000, &found);
+        // The search goes from top to bottom and stops when the list is full. It is repeated for stronger
+        // corners then, so that the lower part of the picture has some, too.
+        constexpr uint32_t most = 1000;
+        uint32_t places[2 * most], found = most;
+        for (float threshold = 1; found == most && threshold < 1e6f; threshold *= 1.4f)
+            nmbGoodFeatureToTracku8(grey.data(), width, height, 0, 4, 17, threshold, places, most, &found);
         for (uint32_t i = 0; i < found; ++i)
             add(grey, places[2 * i], places[2 * i + 1]);
     }
@@ -68,7 +61,7 @@ private:
 
 void alignment(Picture& picture)
 {
-    const float otherPlace[] = {0.9f, -0.1f, 24, 0.08f, 0.94f, -8, -1e-4f, 1.5e-4f, 1};
+    const float otherPlace[] = {0.88f, -0.08f, 26, 0.06f, 0.87f, 2, -1e-4f, 1.5e-4f, 1};
     const Picture town = picture, later = warped(otherPlace, scene(0.5f));
 
     const Corners here(picture), there(later);
@@ -104,10 +97,13 @@ void alignment(Picture& picture)
         nmbGeomHomographyEvaluatef32(&corners, homography, squaredDistance, agreeing.data(), &agree);
     if (agree < 12)
         return;
-    const Picture aligned = warped(homography, later);
+    Picture aligned = warped(homography, later);
     for (uint32_t y = 0; y < height; ++y)
         for (uint32_t x = 0; x < Picture::half; ++x) {
-            const Picture& shown = (x / 40 + y / 45) % 2 ? aligned : town;
+            const uint8_t* const pixel = aligned.at(x, y);
+            const bool isSeen =
+                pixel[0] + pixel[1] + pixel[2] > 0; // beyond the other view, the warp leaves black
+            const Picture& shown = isSeen && (x / 40 + y / 45) % 2 ? aligned : town;
             std::copy_n(&shown.rgb[3 * (y * width + x)], 3, picture.at(Picture::half + x, y));
             std::copy_n(&later.rgb[3 * (y * width + x)], 3, picture.at(x, y));
         }

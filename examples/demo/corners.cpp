@@ -21,8 +21,11 @@ void corners(Picture& picture)
     nmbColorRGB888ToGrayu8(picture.rgb.data(), width, height, 0, grey.data(), 0);
     constexpr uint32_t most = 2000;
     std::vector<uint32_t> xy(2 * most);
-    uint32_t count = 0;
-    nmbGoodFeatureToTracku8(grey.data(), width, height, width, 4, 5, 100, xy.data(), most, &count);
+    uint32_t count = most;
+    // The search goes from top to bottom and stops when the list is full. It is repeated for stronger corners
+    // then, so that the lower part of the picture has some, too.
+    for (float threshold = 100; count == most && threshold < 1e6f; threshold *= 1.4f)
+        nmbGoodFeatureToTracku8(grey.data(), width, height, 0, 4, 5, threshold, xy.data(), most, &count);
     for (uint8_t& channel : picture.rgb)
         channel = uint8_t(channel / 2);
     for (uint32_t i = 0; i < count; ++i)

@@ -16,3 +16,15 @@ TEST(Alignment, ShowsNoFitOfDifferentScenes)
     alignment(other);
     EXPECT_TRUE(other.rgb == before.rgb);
 }
+
+// Fine texture at the top has more corners than their list takes.
+TEST(Alignment, FindsCornersBelowFineTexture)
+{
+    Picture town = scene();
+    for (uint32_t y = 0; y < 90; ++y)
+        for (uint32_t x = 0; x < Picture::width; ++x)
+            town.at(x, y)[1] = uint8_t(town.at(x, y)[1] + (x / 4 + y / 4) % 2 * 8);
+    Picture aligned = town;
+    alignment(aligned);
+    EXPECT_FALSE(aligned.rgb == town.rgb);
+}
