@@ -97,6 +97,9 @@ void alignment(Picture& picture)
         nmbGeomHomographyEvaluatef32(&corners, homography, squaredDistance, agreeing.data(), &agree);
     if (agree < 12)
         return;
+    // Fitted again to all matches that agree with it, the homography gets more exact.
+    const nmbCorrespondences good = {a.data(), b.data(), 2, 2, matches, agreeing.data(), agree};
+    nmbGeomHomographyFitf32(&good, homography);
     Picture aligned = warped(homography, later);
     for (uint32_t y = 0; y < height; ++y)
         for (uint32_t x = 0; x < Picture::half; ++x) {

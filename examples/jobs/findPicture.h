@@ -14,7 +14,6 @@
 
 #include <cmath>
 #include <numeric>
-#include <utility>
 
 // Picture and frames are grey levels in packed rows; the picture has some 450 pixels on its longer side. It
 // is found at any angle, from 0.4 to 1.5 times this size, tilted by up to 45 degrees and half hidden.
@@ -53,12 +52,9 @@ private:
 
         Corners(const uint8_t* image, uint32_t width, uint32_t height)
         {
-            constexpr uint32_t most = 600;
-            uint32_t xy[2 * most], found = most;
-            for (float threshold = 20; found == most && threshold < 1e6f; threshold *= 1.4f)
-                nmbGoodFeatureToTracku8(image, width, height, 0, 3, 9, threshold, xy, most, &found);
-            for (uint32_t i = 0; i < found; ++i) {
-                const uint32_t x = xy[2 * i], y = xy[2 * i + 1];
+            const std::vector<uint32_t> xy = findCorners(image, width, height, 0, 3, 9, 600);
+            for (std::size_t i = 0; i < xy.size(); i += 2) {
+                const uint32_t x = xy[i], y = xy[i + 1];
                 uint8_t patch[17 * 17];
                 for (uint32_t row = 0; row < 17; ++row)
                     std::copy_n(&image[std::size_t(y - 8 + row) * width + x - 8], 17, &patch[17 * row]);
@@ -107,8 +103,7 @@ private:
         const uint32_t n = here.count();
         const std::vector<uint32_t> ranges(n);
         std::vector<uint32_t> found(8 * n), from(8 * n), distances(8 * n);
-        std::vector<float>
-            best; // matches of the view that has the most: x, y in the picture and in the frame
+        std::vector<float> best; // of the view with the most matches: x, y in the picture, x, y in the frame
         for (const Corners& view : views_) {
             if (n == 0 || view.count() == 0)
                 continue;
@@ -121,8 +116,8 @@ private:
                                   distances.data(), 8 * n, &count);
             std::vector<float> matches;
             for (uint32_t i = 0; i + 1 < count; ++i)
-                // The matches of a corner follow each other, the nearest first. It counts only when it is
-                // clearly nearer than the second.
+                // The matches of a corner follow each other, the nearest first. This one counts only when
+                // it is clearly nearer than the second.
                 if ((i == 0 || from[i] != from[i - 1]) && from[i] == from[i + 1] &&
                     float(distances[i]) < 0.6f * float(distances[i + 1])) {
                     const float *a = &view.places[2 * found[i]], *b = &here.places[2 * from[i]];
@@ -132,15 +127,17 @@ private:
                 best.swap(matches);
         }
 
-        const uint32_t count = uint32_t(best.size() / 4);
+        const uint32_t count = uint32_t(best.size() / 4), enough = 6; // some homography fits any four
+        if (count < enough)
+            return false;
         std::vector<uint16_t> all(count), agreeing(count);
         std::iota(all.begin(), all.end(), 0);
         const nmbCorrespondences matches{best.data(), best.data() + 2, 4, 4, count, all.data(), count};
         constexpr float near = 4 * 4; // four pixels: distances are squared
         uint32_t agree = 0;
-        if (count >= 6 && nmbGeomHomographyRobustFitf32(&matches, toFrame_, near) == NIMBRO_RESULT_OK)
+        if (nmbGeomHomographyRobustFitf32(&matches, toFrame_, near) == NIMBRO_RESULT_OK)
             nmbGeomHomographyEvaluatef32(&matches, toFrame_, near, agreeing.data(), &agree);
-        return agree >= 6;
+        return agree >= enough;
     }
 
     FollowPicture picture_;

@@ -7,22 +7,31 @@
 #include <algorithm>
 #include <vector>
 
+// At most "most" corners from all over an image: x, y. The search goes from top to bottom and stops when the
+// list is full. So it is repeated for stronger corners until all of them fit.
+inline std::vector<uint32_t> findCorners(const uint8_t* image, uint32_t width, uint32_t height,
+                                         uint32_t stride, float distance, uint32_t border, uint32_t most)
+{
+    std::vector<uint32_t> xy(2 * most);
+    uint32_t count = most;
+    for (float threshold = 20; count == most && threshold < 1e6f; threshold *= 1.4f)
+        if (nmbGoodFeatureToTracku8(image, width, height, stride, distance, border, threshold, xy.data(),
+                                    most, &count) != NIMBRO_RESULT_OK)
+            count = 0;
+    xy.resize(2 * count);
+    return xy;
+}
+
 // Picture and frames are grey levels in packed rows. The picture has at least 64 x 64 pixels.
 class FollowPicture {
 public:
     FollowPicture(const uint8_t* picture, uint32_t width, uint32_t height)
         : width_(width), height_(height), picture_(width, height), seen_(width, height)
     {
-        if (!picture_.take(picture))
-            return;
-        // The search goes from top to bottom and stops when the list is full. It is repeated for stronger
-        // corners then, so that the lower part of the picture has some, too.
-        constexpr uint32_t most = 400;
-        uint32_t xy[2 * most], count = most;
-        for (float threshold = 20; count == most && threshold < 1e6f; threshold *= 1.4f)
-            nmbGoodFeatureToTracku8(picture, picture_.usedWidth(), picture_.usedHeight(), width, 8, 8,
-                                    threshold, xy, most, &count);
-        corners_.assign(xy, xy + 2 * count);
+        if (picture_.take(picture))
+            for (const uint32_t place :
+                 findCorners(picture, picture_.usedWidth(), picture_.usedHeight(), width, 8, 8, 400))
+                corners_.push_back(float(place));
     }
 
     // toFrame takes the picture's pixels to the frame's: before the call to where the picture was in the last
@@ -54,7 +63,7 @@ public:
         const uint32_t candidates = uint32_t(followed.size());
         const nmbCorrespondences corners{corners_.data(), found.data(),    2,         2,
                                          count,           followed.data(), candidates};
-        constexpr float near = 2 * 2; // two pixels: distances are squared
+        constexpr float near = 1; // pixel. Within two, the corners of blurred frames agree by chance
         float movement[9], now[9];
         uint32_t agree = 0;
         if (nmbGeomHomographyRobustFitf32(&corners, movement, near) == NIMBRO_RESULT_OK)

@@ -21,9 +21,10 @@ TEST(Alignment, ShowsNoFitOfDifferentScenes)
 TEST(Alignment, FindsCornersBelowFineTexture)
 {
     Picture town = scene();
-    for (uint32_t y = 0; y < 90; ++y)
+    for (uint32_t y = 0; y < 110; ++y)
         for (uint32_t x = 0; x < Picture::width; ++x)
-            town.at(x, y)[1] = uint8_t(town.at(x, y)[1] + (x / 4 + y / 4) % 2 * 8);
+            if (x % 5 < 2 && y % 5 < 2)
+                town.at(x, y)[1] = uint8_t(std::min(255, town.at(x, y)[1] + 16));
     Picture aligned = town;
     alignment(aligned);
     EXPECT_FALSE(aligned.rgb == town.rgb);
