@@ -63,7 +63,7 @@ public:
         const uint32_t candidates = uint32_t(followed.size());
         const nmbCorrespondences corners{corners_.data(), found.data(),    2,         2,
                                          count,           followed.data(), candidates};
-        constexpr float near = 1; // pixel. Within two, the corners of blurred frames agree by chance
+        constexpr float near = 1; // one pixel: within two, the corners of blurred frames agree by chance
         float movement[9], now[9];
         uint32_t agree = 0;
         if (nmbGeomHomographyRobustFitf32(&corners, movement, near) == NIMBRO_RESULT_OK)
