@@ -103,8 +103,9 @@ inline bool scanPage(const uint8_t* photo, uint32_t width, uint32_t height, uint
         return false;
 
     // A warp takes the transform from its result to its source: here from the page to the photograph.
-    const float lastX = float(pageWidth - 1), lastY = float(pageHeight - 1);
-    const float upright[] = {0, 0, lastX, 0, lastX, lastY, 0, lastY};
+    // The page's borders come to lie a pixel outside the scan, which would otherwise show some of the ground.
+    const float right = float(pageWidth), below = float(pageHeight);
+    const float upright[] = {-1, -1, right, -1, right, below, -1, below};
     float toPhoto[9];
     nmbGetPerspectiveTransformf32(upright, corners, toPhoto);
     std::vector<uint8_t> flat(std::size_t(pageWidth) * pageHeight), smooth(flat.size()), light(flat.size());

@@ -88,6 +88,9 @@ NIMBRO_API int32_t nmbLinearSearchPrepare8x36s8(const uint32_t* dbLUT, uint32_t 
  * correlation times 128: 128 for a window that differs from the patch only in brightness and contrast. With
  * findSubPixel, subX and subY receive the offset of the correlation's peak from the best position.
  *
+ * The best window is reported even when the image doesn't show the patch. In photographs bestNCC is then
+ * mostly below 100, but small or smooth patches reach 120.
+ *
  * varianceThreshold refuses patches and windows with little contrast, measured as the sum of the squared
  * deviations from their mean; 0 allows all.
  *
