@@ -28,9 +28,14 @@ public:
     using Work = std::function<Status(Request&)>;
     using Report = std::function<void(Status, Request&)>;
 
-    // The capacity counts queued requests and the one that is being carried out or reported. Throws when
-    // there is no memory or no thread.
-    RequestWorker(uint32_t capacity, Work work, Report report = {});
+    // Whether a request that is being reported still takes up capacity. With "no", a Report, or a thread that
+    // it notifies, can always replace the request by another.
+    enum class ReportedCounts { yes, no };
+
+    // The capacity counts queued requests and the one that is being carried out, and with
+    // ReportedCounts::yes also the one that is being reported. Throws when there is no memory or no thread.
+    RequestWorker(uint32_t capacity, Work work, Report report = {},
+                  ReportedCounts reportedCounts = ReportedCounts::yes);
     ~RequestWorker() { finish(); }
 
     // Refuses new requests, and returns when the queued ones are completed.
@@ -58,6 +63,7 @@ private:
 
     const Work work_;
     const Report report_;
+    const ReportedCounts reportedCounts_;
     std::vector<Element> elements_;
     Element exit_; // queued last: ends the thread
     QueueThreadsafe<Element> free_;
@@ -68,8 +74,10 @@ private:
 };
 
 template <class Request>
-RequestWorker<Request>::RequestWorker(uint32_t capacity, Work work, Report report)
-    : work_(std::move(work)), report_(std::move(report)), elements_(capacity), queue_(capacity + 1)
+RequestWorker<Request>::RequestWorker(uint32_t capacity, Work work, Report report,
+                                      ReportedCounts reportedCounts)
+    : work_(std::move(work)), report_(std::move(report)), reportedCounts_(reportedCounts),
+      elements_(capacity), queue_(capacity + 1)
 {
     for (Element& element : elements_)
         free_.PushBack(&element, 0);
@@ -128,9 +136,13 @@ void RequestWorker<Request>::loop()
             element->completion = Completion::done;
             done_.notify_all();
         } else {
+            Request request = element->request; // the element may be taken again before Report has returned
+            if (reportedCounts_ == ReportedCounts::no)
+                free_.PushBack(element, 0);
             if (report_)
-                report_(status, element->request);
-            free_.PushBack(element, 0);
+                report_(status, request);
+            if (reportedCounts_ == ReportedCounts::yes)
+                free_.PushBack(element, 0);
         }
     }
 }

@@ -139,7 +139,8 @@ private:
 
     // The last member, so that it finishes its requests before the members that they use are destroyed.
     RequestWorker<Request> worker_{64, [this](Request& request) { return carryOut(request); },
-                                   [this](Status status, Request& request) { report(status, request); }};
+                                   [this](Status status, Request& request) { report(status, request); },
+                                   RequestWorker<Request>::ReportedCounts::no};
 };
 
 Status ObjectSegmentationImplCpu::init(const _Image* image)

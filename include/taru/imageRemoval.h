@@ -22,7 +22,8 @@ class NIMBRO_API ImageRemoval {
 public:
     // Reports the end of a Run_Async, on a thread of the instance, with the status that Run would have
     // returned. "processed" is always 1 and "rect" all 0. The last two parameters are the pointers that were
-    // given to newInstance and to Run_Async. A callback must not delete the instance.
+    // given to newInstance and to Run_Async. A callback may make further requests, but not delete the
+    // instance.
     using Callback = void (*)(int status, unsigned int processed, _Image* image, _Rect rect, void* userData,
                               void* requestUserData);
 

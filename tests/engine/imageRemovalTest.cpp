@@ -422,23 +422,37 @@ TEST(ImageRemoval, ReportsAFailureAndLeavesThePictureAlone)
     EXPECT_EQ(picture.bytes, before);
 }
 
+// The one that is being reported doesn't count: a callback can always make the next request.
 TEST(ImageRemoval, TakesFiveRequestsAtATime)
 {
-    std::promise<void> gate;
-    std::shared_future<void> opened = gate.get_future().share();
-    Picture picture(8, 6), mask(8, 6);
-    const Instance instance([](int, unsigned, _Image*, _Rect, void* userData,
-                               void*) { static_cast<std::shared_future<void>*>(userData)->wait(); },
-                            &opened);
-    for (int i = 0; i < 5; ++i)
-        EXPECT_EQ(instance->Run_Async(&picture, &mask, 0, nullptr), TARU_SUCCESS);
+    struct Client {
+        ImageRemoval* removal = nullptr;
+        Picture picture{8, 6}, mask{8, 6};
+        int accepted = 1, reported = 0;
+        std::promise<void> refused;
+    } client;
+    CapturedLog log("E TARU: ");
     {
-        CapturedLog log("E TARU: ");
-        EXPECT_EQ(instance->Run_Async(&picture, &mask, 0, nullptr), TARU_ERROR_IRC_QUEUE_FULL);
-        EXPECT_EQ(log.take().at(0),
-                  "TARU::ImageRemoval::Run - Too many concurrent requests. Removal queue is full.");
+        const Instance instance(
+            [](int, unsigned, _Image*, _Rect, void* userData, void*) {
+                Client& client = *static_cast<Client*>(userData);
+                if (client.reported++)
+                    return;
+                Status status;
+                while (!(status = client.removal->Run_Async(&client.picture, &client.mask, 0, nullptr)))
+                    ++client.accepted;
+                EXPECT_EQ(status, TARU_ERROR_IRC_QUEUE_FULL);
+                client.refused.set_value();
+            },
+            &client);
+        client.removal = instance.removal.get();
+        EXPECT_EQ(instance->Run_Async(&client.picture, &client.mask, 0, nullptr), TARU_SUCCESS);
+        client.refused.get_future().wait();
     }
-    gate.set_value();
+    EXPECT_EQ(client.accepted, 6);
+    EXPECT_EQ(client.reported, 6);
+    EXPECT_EQ(log.take().at(0),
+              "TARU::ImageRemoval::Run - Too many concurrent requests. Removal queue is full.");
 }
 
 namespace {

@@ -3,6 +3,7 @@
 #include "tests/fakes.h"
 
 #include <future>
+#include <semaphore>
 
 using namespace TARU;
 
@@ -71,6 +72,59 @@ TEST(RequestWorker, EndsThoughEachReportSubmitsAgain)
     }
     EXPECT_GE(reported, 3);
     EXPECT_EQ(accepted, reported);
+}
+
+TEST(RequestWorker, CountsTheReportedRequestOnlyIfAsked)
+{
+    for (const auto counts : {Worker::ReportedCounts::yes, Worker::ReportedCounts::no}) {
+        int accepted = 1, reported = 0;
+        std::promise<void> filled;
+        Worker* self = nullptr;
+        Worker worker(
+            4, pass,
+            [&](Status, Request&) {
+                if (reported++)
+                    return;
+                while (self->submit({}))
+                    ++accepted;
+                filled.set_value();
+            },
+            counts);
+        self = &worker;
+        EXPECT_TRUE(worker.submit({}));
+        filled.get_future().wait();
+        worker.finish();
+        EXPECT_EQ(accepted, counts == Worker::ReportedCounts::yes ? 4 : 5);
+        EXPECT_EQ(reported, accepted);
+    }
+}
+
+// Clients that never have more requests under way than the worker's capacity.
+TEST(RequestWorker, TakesANewRequestForEachThatItReports)
+{
+    constexpr uint32_t clients = 4, requests = 2000;
+    std::counting_semaphore<> places(5);
+    std::vector<int> reported(clients * requests);
+    std::atomic<int> refused = 0;
+    {
+        Worker worker(
+            5, pass,
+            [&](Status, Request& request) {
+                ++reported[request.number];
+                places.release();
+            },
+            Worker::ReportedCounts::no);
+        std::vector<std::jthread> threads;
+        for (uint32_t t = 0; t < clients; ++t)
+            threads.emplace_back([&, t] {
+                for (uint32_t i = 0; i < requests; ++i) {
+                    places.acquire();
+                    refused += !worker.submit({t * requests + i});
+                }
+            });
+    }
+    EXPECT_EQ(refused, 0);
+    EXPECT_EQ(reported, std::vector<int>(clients * requests, 1));
 }
 
 TEST(RequestWorker, SurvivesWorkThatThrows)
