@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <dlfcn.h>
 #include <mutex>
+#include <unistd.h>
 
 namespace TARU {
 namespace {
@@ -41,8 +42,32 @@ struct Gate {
 };
 Gate& gate = *new Gate;
 
+// exit() first destroys the thread_local objects of the thread that calls it, then runs the exit handlers,
+// the latest first. A driver registers handlers whenever it first needs one of its parts, such as its
+// compiler, perhaps while a runner already uses it. On the main thread a thread_local object closes the gate
+// before all of them. Elsewhere such an object can't tell exit() from the end of its thread.
+const bool closesWithMainThread = [] {
+    struct Closer {
+        ~Closer() { gate.close(); }
+    };
+    if (gettid() != getpid())
+        return false;
+    static thread_local const Closer closer;
+    return true;
+}();
+
+// For an exit() on another thread: closes the gate before the driver's parts that are in use by now are shut
+// down.
+bool closeAtExit()
+{
+    return !std::atexit([] { gate.close(); });
+}
+
 bool open(OpenCl& found)
 {
+    const ClUse use;
+    if (!use)
+        return false;
     void* library = nullptr;
     for (const char* name : {"libOpenCL.so", "libOpenCL.so.1"})
         if (!library)
@@ -57,11 +82,9 @@ bool open(OpenCl& found)
 #undef TARU_CL_FIND
     if (!complete)
         return false;
-    // The first call starts the driver, which registers its own exit handler. Handlers run in reverse order,
-    // so the gate, registered next, closes before the driver shuts down, and waits for threads that use it.
     cl_uint platforms = 0;
-    found.clGetPlatformIDs(0, nullptr, &platforms);
-    return std::atexit([] { gate.close(); }) == 0;
+    found.clGetPlatformIDs(0, nullptr, &platforms); // starts the driver
+    return closeAtExit();
 }
 
 } // namespace
@@ -110,7 +133,9 @@ cl_int ClWorker::start(const size_t (&items)[2], const size_t* group, ClEvent& e
 cl_int ClWorker::wait(const ClEvent& ended)
 {
     const cl_event event = ended.get();
-    return openCl()->clWaitForEvents(1, &event);
+    const cl_int error = openCl()->clWaitForEvents(1, &event);
+    [[maybe_unused]] static const bool isDriverComplete = closeAtExit(); // it has compiled and run a kernel
+    return error;
 }
 
 } // namespace TARU

@@ -29,12 +29,15 @@ struct OpenCl {
 };
 
 // OpenCL, opened by the first call; null where there is none. Call it before handing work for the GPU to
-// another thread: a driver that is still loading there when the process exits crashes. Only tests change this
-// pointer.
+// another thread: a driver that is still loading there crashes when a thread other than the main one calls
+// exit(). Only tests change this pointer.
 extern const OpenCl* (*openCl)();
 
 // Guards a use of OpenCL: exit() waits for every live ClUse before the driver shuts down. From then on a new
 // ClUse converts to false: OpenCL must not be called, and the CPU does the remaining work.
+//
+// One case can't be guarded: a thread other than the main one calls exit() while the driver compiles the
+// first kernel of the process.
 class ClUse {
 public:
     ClUse();

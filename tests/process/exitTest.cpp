@@ -1,5 +1,8 @@
-// Returns from main while a global graph and a global cloning still have work queued. The process has to
+// Ends the process while a global graph and a global cloning still have work queued. The process has to
 // finish that work and then end, although the OpenCL driver, where there is one, shuts down meanwhile.
+//
+// Without an argument, main returns while the driver compiles its first kernel. With one, another thread
+// calls exit() while the driver compiles a further kernel.
 #include "engine/base/openCl.h"
 #include "engine/graph/graph.h"
 #include "engine/graph/jumboRunner.h"
@@ -7,6 +10,7 @@
 
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
 #include <thread>
 #include <unistd.h>
 #include <vector>
@@ -57,21 +61,20 @@ int cloned(int status, TARU::_Image*, void*, void*)
 }
 
 const TARU::OpenCl* functions; // the driver's own
-std::atomic<bool> building;
+std::atomic<bool> compiling;
 
-// Takes the place of clBuildProgram, to see when the driver is at work.
-cl_int build(cl_program program, cl_uint count, const cl_device_id* devices, const char* options,
-             void(CL_CALLBACK* notify)(cl_program, void*), void* user)
+// Takes the place of clWaitForEvents. The driver compiles a kernel for the device when it first runs.
+cl_int wait(cl_uint count, const cl_event* events)
 {
-    building = true;
-    return functions->clBuildProgram(program, count, devices, options, notify, user);
+    compiling = true;
+    return functions->clWaitForEvents(count, events);
 }
 
 const TARU::OpenCl* watched()
 {
     static const TARU::OpenCl all = [] {
         TARU::OpenCl all = *functions;
-        all.clBuildProgram = build;
+        all.clWaitForEvents = wait;
         return all;
     }();
     return &all;
@@ -86,26 +89,40 @@ struct Cloning {
 
 } // namespace
 
-int main()
+int main(int arguments, char**)
 {
-    graph = std::make_unique<Graph>(JumboRunner::getDefault());
-    for (int i = 0; i < nodes; ++i)
-        graph->createNode(std::to_string(i), registrationOf<10000, work>(), Input<std::atomic<int>>(&slot));
-    graph->run();
-
+    const bool isLater = arguments > 1;
+    setenv("POCL_KERNEL_CACHE", "0", 1); // PoCL compiles even what it has compiled in an earlier run
     for (uint32_t y = 20; y < 80; ++y)
         for (uint32_t x = 20; x < 180; ++x)
             mask[4 * (y * width + x) + 1] = mask[4 * (y * width + x) + 3] = 255;
     const TARU::_Image from = image(object), where = image(mask);
     TARU::Context* const context = TARU::Context::newInstance(TARU::TARU_MODE_CPU);
-    cloning.instance = TARU::ImageCloning::newInstance(context, cloned, nullptr);
-    if (cloning.instance->Init(&from, &where, 1) != TARU::TARU_SUCCESS)
-        return 1;
+    const auto newCloning = [&] {
+        TARU::ImageCloning* const instance = TARU::ImageCloning::newInstance(context, cloned, nullptr);
+        if (instance->Init(&from, &where, 1) != TARU::TARU_SUCCESS)
+            _exit(1);
+        return instance;
+    };
+    if (isLater) {
+        TARU::ImageCloning* const earlier = newCloning();
+        earlier->Run(&cloning.to);
+        TARU::ImageCloning::deleteInstance(earlier);
+    }
+
+    graph = std::make_unique<Graph>(JumboRunner::getDefault());
+    for (int i = 0; i < nodes; ++i)
+        graph->createNode(std::to_string(i), registrationOf<10000, work>(), Input<std::atomic<int>>(&slot));
+    graph->run();
+
+    cloning.instance = newCloning();
     functions = TARU::openCl();
     if (functions)
         TARU::openCl = watched;
     for (int i = 0; i < 3; ++i)
         cloning.instance->Run_Async(&cloning.to, nullptr);
-    while (functions && !building)
+    while (functions && !compiling)
         std::this_thread::yield();
+    if (isLater)
+        std::thread([] { std::exit(0); }).join();
 }
