@@ -45,6 +45,8 @@ struct _Rect {
 // TARU_MODE_DSP_ONLY; in TARU_MODE_GPU_ONLY, segmentation fails when the GPU can't allocate its buffers; and
 // cloning uses a GPU in every mode.
 //
+// While a GPU is used for the first time in a process, only the main thread may call exit().
+//
 // On a machine without a DSP use TARU_MODE_CPU: in TARU_MODE_DEFAULT each new tracker logs an error about it.
 enum OperationMode : uint32_t {
     TARU_MODE_DEFAULT = 0,

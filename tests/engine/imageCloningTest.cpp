@@ -300,6 +300,7 @@ TEST(ImageCloning, ReportsASetUpThatFailedAndPastesNothingThen)
     EXPECT_EQ(target.at(20, 20)[0], 100);
 }
 
+// The run that is being reported doesn't count: a callback can always start the next one.
 TEST(ImageCloning, QueuesFiveRunsAndFinishesThemBeforeItEnds)
 {
     struct Order {
@@ -310,7 +311,7 @@ TEST(ImageCloning, QueuesFiveRunsAndFinishesThemBeforeItEnds)
     const Picture object(64, 48, [](int, int) { return grey(50); });
     const Picture mask = filled(64, 48, {10, 10, 30, 30});
     std::vector<Picture> targets;
-    for (int i = 0; i < 6; ++i)
+    for (int i = 0; i < 7; ++i)
         targets.emplace_back(64, 48, [](int, int) { return grey(90); });
 
     Cloning cloning = newCloning(
@@ -327,22 +328,22 @@ TEST(ImageCloning, QueuesFiveRunsAndFinishesThemBeforeItEnds)
         },
         &order);
     ASSERT_EQ(cloning->Init(&object, &mask, 1), TARU_SUCCESS);
-    for (int i = 0; i < 5; ++i) {
+    for (int i = 0; i < 6; ++i) {
         EXPECT_EQ(cloning->Run_Async(&targets[i], &targets[i].pixels), TARU_SUCCESS);
         if (i == 0)
             order.started.get_future().wait();
     }
     {
         CapturedLog log("E TARU: TARU::ImageCloning::Run - ");
-        EXPECT_EQ(cloning->Run(&targets[5]), TARU_ERROR_ICC_QUEUE_FULL);
-        EXPECT_EQ(cloning->Run_Async(&targets[5], nullptr), TARU_ERROR_ICC_QUEUE_FULL);
+        EXPECT_EQ(cloning->Run(&targets[6]), TARU_ERROR_ICC_QUEUE_FULL);
+        EXPECT_EQ(cloning->Run_Async(&targets[6], nullptr), TARU_ERROR_ICC_QUEUE_FULL);
         EXPECT_EQ(log.take(),
                   std::vector<std::string>(2, "Too many concurrent requests. Cloning queue is full."));
     }
     order.gate.set_value();
     cloning.reset();
-    ASSERT_EQ(order.reported.size(), 5u);
-    for (int i = 0; i < 5; ++i)
+    ASSERT_EQ(order.reported.size(), 6u);
+    for (int i = 0; i < 6; ++i)
         EXPECT_EQ(order.reported[i],
                   std::pair(static_cast<_Image*>(&targets[i]), static_cast<void*>(&targets[i].pixels)));
 }
