@@ -94,7 +94,8 @@ inline bool findPage(const uint8_t* photo, uint32_t width, uint32_t height, floa
 }
 
 // Photograph and page are grey levels in packed rows. The page must lie on a plain ground that is darker,
-// cover the photograph's centre and show all four borders. Returns false when they aren't found.
+// cover the photograph's centre and show all four borders. It is scanned as it lies there: if it lies on its
+// side, give it more width than height. Returns false when the borders aren't found.
 inline bool scanPage(const uint8_t* photo, uint32_t width, uint32_t height, uint8_t* page, uint32_t pageWidth,
                      uint32_t pageHeight)
 {
@@ -115,7 +116,7 @@ inline bool scanPage(const uint8_t* photo, uint32_t width, uint32_t height, uint
     // Ink is darker than the mean of its surroundings, in shadows, too. For fine text these are 11 x 11
     // pixels. The thick strokes of a heading would fill them and come out hollow, so they are also compared
     // with the mean of a larger part of the page: the page is reduced to 8 x 8 pixels and enlarged again.
-    nmbAdaptiveThresholdMean11x11u8(smooth.data(), pageWidth, pageHeight, 0, 255, 0, 7, page, 0);
+    nmbAdaptiveThresholdMean11x11u8(smooth.data(), pageWidth, pageHeight, 0, 255, 0, 9, page, 0);
     uint8_t means[8 * 8];
     nmbScaleu8(smooth.data(), pageWidth, pageHeight, 0, means, 8, 8, 0, NIMBRO_INTERP_AREA);
     nmbScaleu8(means, 8, 8, 0, light.data(), pageWidth, pageHeight, 0, NIMBRO_INTERP_BILINEAR);
