@@ -10,8 +10,10 @@ inline unsigned char* packPng(unsigned char* bytes, int count, int* packedCount,
 {
     uLongf size = compressBound(uLong(count));
     unsigned char* const packed = static_cast<unsigned char*>(malloc(size));
-    if (packed)
-        compress2(packed, &size, bytes, uLong(count), Z_BEST_SPEED);
+    if (packed && compress2(packed, &size, bytes, uLong(count), Z_BEST_SPEED) != Z_OK) {
+        free(packed);
+        return nullptr;
+    }
     *packedCount = int(size);
     return packed;
 }

@@ -23,7 +23,7 @@ need() {
         stopped "installing packages" "Install them by hand, then run this again: apt-get install ${missing[*]}"
 }
 
-build_packages=(clang cmake lld ninja-build googletest opencl-headers libstb-dev zlib1g-dev)
+build_packages=(clang cmake lld ninja-build googletest opencl-headers libstb-dev zlib1g-dev libturbojpeg0-dev)
 
 # Configures when needed and builds what changed. Takes a preset and more arguments to configure with.
 build() {

@@ -8,6 +8,10 @@
 #define STB_IMAGE_STATIC
 #include <stb_image.h>
 
+#ifdef HAS_TURBOJPEG
+#    include <turbojpeg.h>
+#endif
+
 #include <algorithm>
 #include <cctype>
 #include <cerrno>
@@ -137,7 +141,7 @@ private:
     {
         const int width = int(dimension.width), height = int(dimension.height);
         if (format == "jpg")
-            return stbi_write_jpg_to_func(append, file, width, height, 4, pixels.data(), 95);
+            return encodeJpeg(append, file);
         if (format == "bmp")
             return stbi_write_bmp_to_func(append, file, width, height, 4, pixels.data());
         if (format == "png" && !isOpaque())
@@ -151,6 +155,25 @@ private:
         append(file, head.data(), int(head.size()));
         append(file, colours.data(), int(colours.size()));
         return true;
+    }
+
+    bool encodeJpeg(stbi_write_func* append, void* file) const
+    {
+        const int width = int(dimension.width), height = int(dimension.height), quality = 95;
+#ifdef HAS_TURBOJPEG // four times as fast as stb
+        const tjhandle encoder = tjInitCompress();
+        unsigned char* jpeg = nullptr;
+        unsigned long size = 0;
+        const bool done = encoder && !tjCompress2(encoder, pixels.data(), width, 0, height, TJPF_RGBX, &jpeg,
+                                                  &size, TJSAMP_444, quality, 0);
+        if (done)
+            append(file, jpeg, int(size));
+        tjFree(jpeg);
+        tjDestroy(encoder);
+        return done;
+#else
+        return stbi_write_jpg_to_func(append, file, width, height, 4, pixels.data(), quality);
+#endif
     }
 
     void takeUpright(const uint8_t* from, uint32_t width, uint32_t height, uint32_t orientation)
