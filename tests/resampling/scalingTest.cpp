@@ -314,6 +314,7 @@ TEST_P(Scaling, WhiteStaysWhite)
                 << from << " to " << to;
         }
     EXPECT_EQ(scaled(area, Bytes(128 * 17, 255), 128, 16, 1), Bytes(16, 255)) << "sums of 16 bits";
+    EXPECT_EQ(scaled(area, Bytes(1024 * 256, 255), 1024, 1024, 1), Bytes(1024, 255)) << "only high blocks";
     // In larger images, rounded weights add up to more or less than 1. White may become darker by a level,
     // but mustn't wrap around to black.
     const Bytes wide = scaled(area, Bytes(70001 * 3, 255), 70001, 70701, 2);
@@ -706,8 +707,8 @@ TEST(Pyramids, ThatGetNoMemoryCanStillBeDeleted)
 TEST(Pyramids, HaveRoomForTheStrideOfTheirBase)
 {
     nmbPyramidLevel_v2 level = {};
-    ASSERT_EQ(nmbPyramidAllocate_v2(&level, 64, 64, 4096, 1, 1, 1), 0);
-    memset(level.data, 1, 4096 * 64);
+    ASSERT_EQ(nmbPyramidAllocate_v2(&level, 64, 4000, 4096, 1, 1, 1), 0);
+    memset(level.data, 1, 4096 * 4000);
     nmbPyramidDelete_v2(&level, 1, 0);
 }
 
