@@ -1,6 +1,5 @@
 #include "core/convert.h"
 #include "lanes/lanes.h"
-#include "lanes/prefetch.h"
 #include "nimbro/resampling.h"
 #include "nimbro/unprefixed.h"
 #include "resampling/functions.h"
@@ -59,11 +58,14 @@ public:
         inBlocks<8>(top + 1, bottom + 1, dst + 1, n - 1);
     }
 
-    // Writes a window of at least nine columns, which lies in the image with the column and the row behind
-    // it. It goes down eight columns at a time, so that a row's pixels are converted once for both rows of
-    // the window that they count for.
+    // Writes a window that lies in the image with the column and the row behind it.
     void window(const uint8_t* src, ptrdiff_t stride, float* dst, int32_t width, int32_t height) const
     {
+        if (width < 9) {
+            for (int32_t y = 0; y < height; ++y, src += stride, dst += width)
+                places(src, src + stride, dst, width);
+            return;
+        }
         eightColumns<true>(src + 1, stride, dst + 1, width, height);
         for (int32_t x = 9; x < width; x += 8) {
             const int32_t at = std::min(x, width - 8);
@@ -72,7 +74,8 @@ public:
     }
 
 private:
-    // Writes eight columns, and the window's first one before them.
+    // Writes eight columns of a window, and its first one before them. Goes down the rows, so that each pixel
+    // is converted only once for the two rows of the window that it counts for.
     template <bool areFirst>
     void eightColumns(const uint8_t* src, ptrdiff_t stride, float* dst, int32_t width, int32_t height) const
     {
@@ -93,17 +96,8 @@ private:
 #pragma clang loop unroll_count(2)
         for (int32_t y = 0; y < height; ++y, dst += width) {
             src += stride;
-#ifdef __arm__
-            if constexpr (areFirst)
-                prefetchLine<0>(src + 4 * stride);
-#endif
-            float32x2_t edge{};
-            if constexpr (areFirst) {
-                const float below = src[-1];
-                edge[0] = left_ * (upper_ * before + lower_ * below);
-                before = below;
-                computeFirst(edge);
-            }
+            const float below = areFirst ? src[-1] : 0, edge = left_ * (upper_ * before + lower_ * below);
+            before = below;
             const Pixels bottom(src);
             const float32x4_t left = upperRight_ * top.left + lowerRight_ * bottom.left;
             const float32x4_t middle = upperRight_ * top.middle + lowerRight_ * bottom.middle;
@@ -111,7 +105,7 @@ private:
             vst1q_f32(dst, ratio_ * left + vextq_f32(left, middle, 1));
             vst1q_f32(dst + 4, ratio_ * middle + right);
             if constexpr (areFirst)
-                dst[-1] = edge[0] + left[0];
+                dst[-1] = edge + left[0];
             top = bottom;
         }
     }
@@ -183,13 +177,7 @@ int32_t getRectSubPix(const uint8_t* src, int32_t srcWidth, int32_t srcHeight, i
     const Blend blend(x.rest, y.rest);
     const ptrdiff_t stride = srcStride;
     if (!begin && end == winWidth && y.pixel >= 0 && y.pixel + winHeight < srcHeight) {
-        const uint8_t* top = src + y.pixel * stride + x.pixel;
-        if (winWidth >= 9) {
-            blend.window(top, stride, dst, winWidth, winHeight);
-            return 0;
-        }
-        for (int32_t i = 0; i < winHeight; ++i, top += stride, dst += winWidth)
-            blend.places(top, top + stride, dst, winWidth);
+        blend.window(src + y.pixel * stride + x.pixel, stride, dst, winWidth, winHeight);
         return 0;
     }
     const int32_t afterLast = std::max(begin, end);
