@@ -2,7 +2,7 @@
 #include "lanes/numbers.h"
 #include "resampling/bilinear.h"
 #include "resampling/functions.h"
-#include "resampling/lines.h"
+#include "resampling/interpolateV.h"
 #include "resampling/whole.h"
 
 using namespace nmb::resampling;

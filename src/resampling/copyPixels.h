@@ -22,15 +22,21 @@ void copyPixels(Scaling image, const uint16_t* columns, const uint16_t* rows, vo
 template <class SetColumns, class SetRows>
 bool copyPixels(const Scaling& image, SetColumns&& setColumns, SetRows&& setRows, unsigned alignment = 16)
 {
+    const auto copy = [&](uint16_t* columns, uint16_t* rows, void* memory) {
+        setColumns(columns);
+        setRows(rows);
+        copyPixels(image, columns, rows, memory);
+        return true;
+    };
+    constexpr uint32_t small = 160;
+    if (image.dstWidth <= small && image.dstHeight <= small) { // scratch memory would take longer
+        uint16_t columns[small], rows[small];
+        alignas(4) uint8_t memory[bytesToCopy(small)];
+        return copy(columns, rows, memory);
+    }
     const ScratchParts<uint16_t, uint16_t, uint8_t> memory(
         {Size(image.dstWidth) + 7, Size(image.dstHeight) + 7, bytesToCopy(image.dstWidth)}, alignment);
-    if (!memory)
-        return false;
-    const auto [columns, rows, strips] = memory.parts();
-    setColumns(columns);
-    setRows(rows);
-    copyPixels(image, columns, rows, strips);
-    return true;
+    return memory && std::apply(copy, memory.parts());
 }
 
 } // namespace nmb::resampling

@@ -42,8 +42,8 @@ struct NearestStep {
 
     bool isLarge() const { return (src | dst) >> 16; }
 
-    // True if nmbScaleDownNNu8 can't scale between these sizes and returns 1: both fit 16 bits, but leave the
-    // step a precision that isn't valid. For larger sizes the step isn't used: their positions are exact.
+    // True if nmbScaleDownNNu8 returns 1 for these sizes: they fit 16 bits, but the step would need a
+    // precision outside 12 to 31 bits. For larger sizes the step isn't used: their positions are exact.
     bool isRefused() const { return !isValid && !isLarge(); }
 };
 

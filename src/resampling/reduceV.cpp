@@ -43,67 +43,33 @@ void reduceBlocks(const ThreeToTwo rows, size_t blocks)
             rows.single(block);
 }
 
-// ---- Whole ratios
+// ---- By 2 and by 4
 
-class FlooredMeans {
-public:
-    explicit FlooredMeans(uint32_t n)
-        : reciprocal24_(((1 << 24) + n - 1) / n), reciprocal32_(uint32_t(((uint64_t(1) << 32) + n - 1) / n)),
-          shifts_(isPowerOfTwo(n)), shift_(vdupq_n_s16(static_cast<int16_t>(-__builtin_ctz(n))))
-    {
-    }
-
-    uint8x8_t operator()(uint16x8_t sums) const
-    {
-        if (shifts_)
-            return vmovn_u16(vshlq_u16(sums, shift_));
-        return vshrn_n_u16(vcombine_u16(quotient(vget_low_u16(sums)), quotient(vget_high_u16(sums))), 8);
-    }
-
-    uint8x8_t operator()(uint32x4_t low, uint32x4_t high) const
-    {
-        const auto four = [this](uint32x4_t sums) {
-            const auto two = [this](uint32x2_t half) {
-                return vshrn_n_u64(vmull_n_u32(half, reciprocal32_), 32);
-            };
-            return vmovn_u32(vcombine_u32(two(vget_low_u32(sums)), two(vget_high_u32(sums))));
-        };
-        return vmovn_u16(vcombine_u16(four(low), four(high)));
-    }
-
-private:
-    // In blocks of up to 255 pixels, sum * reciprocal24_ fits 32 bits and gives the exact quotient.
-    uint16x4_t quotient(uint16x4_t sums) const
-    {
-        return vshrn_n_u32(vmulq_n_u32(vmovl_u16(sums), reciprocal24_), 16);
-    }
-
-    uint32_t reciprocal24_, reciprocal32_; // 2^24 / n and 2^32 / n, rounded up
-    bool shifts_;
-    int16x8_t shift_;
-};
+// Reduces both axes to 1 / Side. Rows that are too short for vectors go the way of the portable variant.
+template <uint32_t Side, auto& portable>
+int32_t reduceBy(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* dst,
+                 uint32_t dstStride)
+{
+    if (width % Side || height % Side)
+        return 1;
+    if (!averageBlocks({{src, srcStride}, width, height, {dst, dstStride}, width / Side, height / Side},
+                       Rounding::down))
+        portable(src, width, height, srcStride, dst, dstStride);
+    return 0;
+}
 
 } // namespace
 
 int32_t nmbScaleDownBy2u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride)
 {
-    if (srcWidth % 2 || srcHeight % 2)
-        return 1;
-    if (!halve<false>({src, srcStride}, {dst, dstStride}, srcWidth / 2, srcHeight / 2))
-        reduceSquares<2>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
-    return 0;
+    return reduceBy<2, nmbScaleDownBy2u8C>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 int32_t nmbScaleDownBy4u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride)
 {
-    if (srcWidth % 4 || srcHeight % 4)
-        return 1;
-    if (!averageBlocks<4, FlooredMeans>({src, srcStride}, std::integral_constant<uint32_t, 4>(),
-                                        {dst, dstStride}, srcWidth / 4, srcHeight / 4))
-        reduceSquares<4>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
-    return 0;
+    return reduceBy<4, nmbScaleDownBy4u8C>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 int32_t nmbV1b(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
@@ -136,9 +102,7 @@ void nmbScaleDownu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, 
 {
     if (dstWidth > srcWidth || !dstHeight)
         return;
-    const Scaling image{{src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, dstWidth, dstHeight};
-    if (image.reducesBy(2))
-        nmbScaleDownBy2u8V(src, srcWidth, srcHeight, srcStride, dst, dstStride);
-    else if (!averageBlocks<FlooredMeans>(image))
+    if (!averageBlocks({{src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, dstWidth, dstHeight},
+                       Rounding::down))
         nmbScaleDownu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
 }

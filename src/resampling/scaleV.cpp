@@ -3,7 +3,7 @@
 #include "resampling/copyPixels.h"
 #include "resampling/eightFloats.h"
 #include "resampling/functions.h"
-#include "resampling/lines.h"
+#include "resampling/interpolateV.h"
 #include "resampling/scale.h"
 #include "resampling/whole.h"
 
@@ -110,32 +110,6 @@ void setRepeated(uint32_t src, uint32_t dst, uint16_t* to)
             *to++ = static_cast<uint16_t>(pixel);
 }
 
-class RoundedMeans {
-public:
-    explicit RoundedMeans(uint32_t n)
-        : part_(1 / static_cast<float>(n)), shifts_(isPowerOfTwo(n)),
-          shift_(vdupq_n_s16(static_cast<int16_t>(-__builtin_ctz(n))))
-    {
-    }
-
-    uint8x8_t operator()(uint16x8_t sums) const
-    {
-        return shifts_ ? vmovn_u16(vrshlq_u16(sums, shift_)) : (EightFloats(sums) * part_).rounded();
-    }
-    uint8x8_t operator()(uint32x4_t low, uint32x4_t high) const
-    {
-        return (EightFloats(vcvtq_f32_s32(vreinterpretq_s32_u32(low)),
-                            vcvtq_f32_s32(vreinterpretq_s32_u32(high))) *
-                part_)
-            .rounded();
-    }
-
-private:
-    float part_;
-    bool shifts_;
-    int16x8_t shift_;
-};
-
 struct VectorLoops {
     using Lines = VectorLines<FloatNumbers>;
     static constexpr auto bilinearByTwo = nmb::resampling::bilinearByTwo;
@@ -180,7 +154,7 @@ struct VectorLoops {
         }
         const bool reduces = image.srcWidth >= image.dstWidth && image.srcHeight >= image.dstHeight,
                    enlarges = image.srcWidth <= image.dstWidth && image.srcHeight <= image.dstHeight;
-        const bool isDone = (reduces && (halve(image) || averageBlocks<RoundedMeans>(image))) ||
+        const bool isDone = (reduces && averageBlocks(image, Rounding::nearest)) ||
                             (enlarges && (repeatTwice(image) || copy<setRepeated>(image)));
         if (!isDone)
             scaleWhole(image);

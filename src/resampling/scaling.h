@@ -1,28 +1,30 @@
-// Begin here: which way an image is scaled.
+// Begin here: which way an image is scaled. Look for the function, then for the sizes.
 //
-//     function                     sizes                     way
-//     nmbScaleu8, nearest          x 1/2, x 1/4, x 2         whole.h
-//                                  others                    copyPixels.h: copies single pixels
-//     nmbScaleu8, bilinear         x 1/2, x 1/4, x 2         whole.h
-//                                  others                    interpolate.h: mixes 2 x 2 pixels
-//     nmbScaleu8, area             smaller by whole factors  whole.h: means of blocks
-//                                  larger by whole factors   whole.h, copyPixels.h
-//                                  larger along both axes    interpolate.h
-//                                  others                    areas.h: means, with parts of pixels
-//     nmbScaleDownNNu8             any                       copyPixels.h
-//     nmbScaleDownBLu8             as nmbScaleu8, bilinear, but in integers
-//     nmbScaleDownMNu8             any smaller ones          boxes.h: means of whole pixels
-//     nmbScaleDownu8, ...By2, By4  smaller by whole factors  whole.h: means of blocks
-//     nmbScaleDown3To2u8           x 2/3                     reduce.h
-//     nmbScaleUpPolyu8             any larger ones           polyphase.h: mixes 4 x 4 pixels
-//     ...Gaussian5x5u8             x 1/2, x 2                gaussian.h
+//     function                   its files   sizes                      way
+//     nmbScaleu8, nearest        scale*      x 1/2, x 1/4, x 2          whole.h
+//                                            others                     copyPixels.h: copies single pixels
+//     nmbScaleu8, bilinear       scale*      x 1/2, x 1/4, x 2          whole.h
+//                                            others                     interpolate.h: mixes 2 x 2 pixels
+//     nmbScaleu8, area           scale*      smaller by whole factors   whole.h: means of blocks
+//                                            x 2                        whole.h
+//                                            larger by whole factors    copyPixels.h
+//                                            others, no axis reduced    interpolate.h
+//                                            others                     areas.h: means, with parts of pixels
+//     nmbScaleDownNNu8           nearest*    all                        copyPixels.h
+//     nmbScaleDownBLu8           bilinear*   as nmbScaleu8, bilinear, but with weights in integers
+//     nmbScaleDownMN...u8        boxes*      all                        boxes.h: means of whole pixels
+//     nmbScaleDownu8, By2, By4   reduce*     all                        whole.h: means of blocks
+//     nmbScaleDown3To2u8         reduce*     x 2/3                      reduce.h
+//     nmbScaleUpPoly...u8        polyphase*  all                        polyphase.h: mixes 4 x 4 pixels
+//     ...Gaussian5x5...          gaussian*   x 1/2, x 2                 gaussian.h
 //
 // So there is one way for each kind of result, and whole.h for sizes at which all pixels are made alike.
 // copyPixels.h, interpolate.h, areas.h, boxes.h and polyphase.h take neighbouring pixels of the result out of
 // 16 or 32 source pixels by table look-ups (lookUps.h). Where these lie further apart, they are read one by
 // one.
 //
-// This is the vector code. Portable code has plain loops in place of copyPixels.h and whole.h.
+// This is the vector code. Portable code has plain loops in place of copyPixels.h and whole.h; they also do
+// most results of fewer than eight columns.
 #pragma once
 
 #include "core/rows.h"
