@@ -1,5 +1,6 @@
 #include "core/convert.h"
 #include "lanes/lanes.h"
+#include "lanes/prefetch.h"
 #include "nimbro/resampling.h"
 #include "nimbro/unprefixed.h"
 #include "resampling/functions.h"
@@ -96,6 +97,8 @@ private:
 #pragma clang loop unroll_count(2)
         for (int32_t y = 0; y < height; ++y, dst += width) {
             src += stride;
+            if constexpr (areFirst)
+                prefetchAhead<32, 0>(src + 4 * stride);
             const float below = areFirst ? src[-1] : 0, edge = left_ * (upper_ * before + lower_ * below);
             before = below;
             const Pixels bottom(src);
