@@ -1,9 +1,25 @@
-// Reduction by 3:2: what the portable and the vector variant share
+// Reductions by 2, 4 and 3:2: what the portable and the vector variant share
 #pragma once
 
 #include "core/rows.h"
 
 namespace nmb::resampling {
+
+// Averages blocks of Side x Side pixels and rounds down. Width and height are those of the source.
+template <size_t Side>
+void reduceSquares(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint8_t> dst)
+{
+    for (size_t y = 0; y < height / Side; ++y) {
+        uint8_t* to = dst.row(y);
+        for (size_t x = 0; x < width / Side; ++x) {
+            uint32_t sum = 0;
+            for (size_t i = 0; i < Side; ++i)
+                for (size_t j = 0; j < Side; ++j)
+                    sum += src.row(y * Side + i)[x * Side + j];
+            to[x] = static_cast<uint8_t>(sum / (Side * Side));
+        }
+    }
+}
 
 // Three source rows and the two rows of the result that are made of them: blocks of 3 x 3 pixels become 2 x
 // 2. Each pixel of the result is (9 * corner + 3 * both neighbours of the corner + middle) / 16.

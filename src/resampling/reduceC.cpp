@@ -5,22 +5,6 @@ using namespace nmb::resampling;
 
 namespace {
 
-// Averages blocks of Side x Side pixels and rounds down. Width and height are those of the source.
-template <size_t Side>
-void reduceSquares(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint8_t> dst)
-{
-    for (size_t y = 0; y < height / Side; ++y) {
-        uint8_t* to = dst.row(y);
-        for (size_t x = 0; x < width / Side; ++x) {
-            uint32_t sum = 0;
-            for (size_t i = 0; i < Side; ++i)
-                for (size_t j = 0; j < Side; ++j)
-                    sum += src.row(y * Side + i)[x * Side + j];
-            to[x] = static_cast<uint8_t>(sum / (Side * Side));
-        }
-    }
-}
-
 // Calculates the mean of n bytes from their sum, rounded down.
 class Mean {
 public:

@@ -1,4 +1,3 @@
-#include "core/size.h"
 #include "lanes/blocks.h"
 #include "lanes/neon.h"
 #include "resampling/exported.h"
@@ -45,16 +44,18 @@ void reduceBlocks(const ThreeToTwo rows, size_t blocks)
 
 // ---- By 2 and by 4
 
-// Reduces both axes to 1 / Side. Rows that are too short for vectors go the way of the portable variant.
-template <uint32_t Side, auto& portable>
+// Averages blocks of Side x Side pixels. Returns 1 for sizes that aren't multiples of Side.
+template <uint32_t Side>
 int32_t reduceBy(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* dst,
                  uint32_t dstStride)
 {
     if (width % Side || height % Side)
         return 1;
-    if (!averageBlocks({{src, srcStride}, width, height, {dst, dstStride}, width / Side, height / Side},
-                       Rounding::down))
-        portable(src, width, height, srcStride, dst, dstStride);
+    if (width / Side < 8) // too few columns for vectors
+        reduceSquares<Side>({src, srcStride}, width, height, {dst, dstStride});
+    else
+        averageBlocks({{src, srcStride}, width, height, {dst, dstStride}, width / Side, height / Side},
+                      Rounding::down);
     return 0;
 }
 
@@ -63,13 +64,13 @@ int32_t reduceBy(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
 int32_t nmbScaleDownBy2u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride)
 {
-    return reduceBy<2, nmbScaleDownBy2u8C>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    return reduceBy<2>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 int32_t nmbScaleDownBy4u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride)
 {
-    return reduceBy<4, nmbScaleDownBy4u8C>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    return reduceBy<4>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 int32_t nmbV1b(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)

@@ -1,4 +1,3 @@
-#include "core/size.h"
 #include "lanes/lanes.h"
 #include "resampling/copyPixels.h"
 #include "resampling/eightFloats.h"
@@ -147,11 +146,6 @@ struct VectorLoops {
 
     static void whole(const Scaling& image)
     {
-        if (image.enlargesBy(1)) {
-            for (size_t y = 0; y < image.dstHeight; ++y)
-                copyRow(image.dst.row(y), image.src.row(y), image.dstWidth);
-            return;
-        }
         const bool reduces = image.srcWidth >= image.dstWidth && image.srcHeight >= image.dstHeight,
                    enlarges = image.srcWidth <= image.dstWidth && image.srcHeight <= image.dstHeight;
         const bool isDone = (reduces && averageBlocks(image, Rounding::nearest)) ||

@@ -33,8 +33,8 @@
 
 namespace nmb::resampling {
 
-// An image, and another one that it is scaled to. Functions take it by value: the compiler would read a
-// reference again after each byte that is stored.
+// An image, and another one that it is scaled to. Functions with loops take it by value: the compiler would
+// read a reference again after each byte that is stored.
 struct Scaling {
     Plane<const uint8_t> src;
     uint32_t srcWidth, srcHeight;

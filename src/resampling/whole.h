@@ -11,7 +11,7 @@ namespace nmb::resampling {
 enum class Rounding { down, nearest }; // nearest: halves up
 
 // Reduces each axis by a whole factor: the means of blocks of pixels.
-bool averageBlocks(Scaling image, Rounding rounding);
+bool averageBlocks(const Scaling& image, Rounding rounding);
 
 // Doubles both axes by repeating each pixel.
 bool repeatTwice(Scaling image);

@@ -143,9 +143,10 @@ private:
 };
 
 // Averages blocks of Across x down pixels. "down" is a number, or a std::integral_constant, with which the
-// compiler unrolls the loop over the rows of a block.
+// compiler unrolls the loop over the rows of a block. Not inlined, so that the compiler keeps more of the
+// loop in registers.
 template <size_t Across, class Means, class Rows>
-bool averageNarrowBlocks(const Scaling image, Rows down)
+[[gnu::noinline]] bool averageNarrowBlocks(const Scaling image, Rows down)
 {
     const Means means(static_cast<uint32_t>(Across * down));
     const size_t stride = image.src.stride, ahead = rowsAhead(stride, down);
@@ -213,6 +214,7 @@ bool averageWideBlocks(const Scaling image, uint32_t across, uint32_t down)
     return true;
 }
 
+// For results of at least eight columns
 template <class Means>
 bool averageBlocks(const Scaling image)
 {
@@ -222,7 +224,7 @@ bool averageBlocks(const Scaling image)
     const uint64_t pixels = uint64_t(across) * down;
     if (pixels > 4095)
         return false;
-    if (image.dstWidth >= 8 && pixels <= 255) // sums fit 16 bits
+    if (pixels <= 255) // sums fit 16 bits
         switch (across) {
         case 1:
             return averageNarrowBlocks<1, Means>(image, down);
@@ -247,18 +249,18 @@ bool averageBlocks(const Scaling image)
 // pixels from there on. Many images are halved, so this loop makes 32 columns at once: averageNarrowBlocks()
 // would take 1.2 times as long.
 template <size_t Size, size_t Upper, size_t Lower, class Eight>
-bool reduceByTwo(const Scaling image, Eight eight)
+bool reduceByTwo(const Scaling& image, Eight eight)
 {
-    if (image.dstWidth < 8)
+    const auto width = static_cast<ptrdiff_t>(image.dstWidth);
+    if (width < 8)
         return false;
-    const size_t next = Size * size_t(image.src.stride);
+    const size_t stride = image.src.stride, next = Size * stride, dstStride = image.dst.stride;
     const uint8_t* src = image.src.data;
     uint8_t* dst = image.dst.data;
-    for (uint32_t y = image.dstHeight; y; --y, src += next, dst += image.dst.stride) {
-        const uint8_t *upper = src + Upper * size_t(image.src.stride),
-                      *lower = src + Lower * size_t(image.src.stride);
+    for (uint32_t y = image.dstHeight; y; --y, src += next, dst += dstStride) {
+        const uint8_t *upper = src + Upper * stride, *lower = src + Lower * stride;
         uint8_t* to = dst;
-        auto rest = static_cast<ptrdiff_t>(image.dstWidth);
+        ptrdiff_t rest = width;
         const auto at = [&](ptrdiff_t x) {
             return eight(upper + ptrdiff_t(Size) * x, lower + ptrdiff_t(Size) * x);
         };
@@ -293,7 +295,7 @@ bool reduceByTwo(const Scaling image, Eight eight)
 }
 
 template <Rounding rounding>
-bool halve(const Scaling image)
+bool halve(const Scaling& image)
 {
     return reduceByTwo<2, 0, 1>(image, [](const uint8_t* top, const uint8_t* bottom) {
         const uint16x8_t sums = vpadalq_u8(vpaddlq_u8(vld1q_u8(top)), vld1q_u8(bottom));
@@ -302,7 +304,7 @@ bool halve(const Scaling image)
 }
 
 // The means of the middle 2 x 2 of 4 x 4 pixels
-bool quarter(const Scaling image)
+bool quarter(const Scaling& image)
 {
     return reduceByTwo<4, 1, 2>(image, [](const uint8_t* top, const uint8_t* bottom) {
         const uint8x8x4_t a = vld4_u8(top), b = vld4_u8(bottom);
@@ -413,11 +415,16 @@ bool isExact(const Scaling& image)
 
 } // namespace
 
-bool averageBlocks(const Scaling image, Rounding rounding)
+bool averageBlocks(const Scaling& image, Rounding rounding)
 {
     if (image.dstWidth < 8)
         return false;
     const bool isNearest = rounding == Rounding::nearest;
+    if (image.reducesBy(1)) {
+        for (size_t y = 0; y < image.dstHeight; ++y)
+            copyRow(image.dst.row(y), image.src.row(y), image.dstWidth);
+        return true;
+    }
     if (image.reducesBy(2))
         return isNearest ? halve<Rounding::nearest>(image) : halve<Rounding::down>(image);
     return isNearest ? averageBlocks<RoundedMeans>(image) : averageBlocks<FlooredMeans>(image);
