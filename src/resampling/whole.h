@@ -25,7 +25,7 @@ bool nearestByTwo(Scaling image);
 bool bilinearByTwo(Scaling image);
 
 // Loops that read "rows" rows side by side prefetch the same columns of the rows below these, so many bytes
-// further on: else nobody would prefetch where those rows start. Only where both fit the first-level cache.
+// further on: else nobody would prefetch where those rows start. Only where both fit the L1 cache.
 constexpr size_t rowsAhead(size_t stride, size_t rows)
 {
     return stride * rows < 12288 ? stride * rows : 0;
