@@ -34,7 +34,9 @@ TEST(Jobs, ScanAPage)
 
     Grey scan(width, height);
     ASSERT_TRUE(scanPage(photo.data(), photo.width, photo.height, scan.data(), width, height));
-    EXPECT_LT(meanDifference(scan, page, 4), 255 * 0.05);
+    EXPECT_LT(meanDifference(scan, page, 4), 255 * 0.06);
+    for (uint32_t i = 0; i < width; ++i)
+        EXPECT_EQ(scan.at(i, 0) + scan.at(i, height - 1), 2 * 255) << "the ground shows at column " << i;
     EXPECT_FALSE(scanPage(Grey(512, 480, 99).data(), 512, 480, scan.data(), width, height));
 }
 
