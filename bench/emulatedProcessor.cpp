@@ -17,6 +17,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -39,6 +40,7 @@ size_t qemu_plugin_tb_n_insns(const qemu_plugin_tb*);
 qemu_plugin_insn* qemu_plugin_tb_get_insn(const qemu_plugin_tb*, size_t index);
 char* qemu_plugin_insn_disas(const qemu_plugin_insn*);
 uint64_t qemu_plugin_insn_vaddr(const qemu_plugin_insn*);
+size_t qemu_plugin_insn_size(const qemu_plugin_insn*);
 const char* qemu_plugin_insn_symbol(const qemu_plugin_insn*); // null outside the program's functions
 void qemu_plugin_register_vcpu_mem_cb(qemu_plugin_insn*,
                                       void (*access)(unsigned cpu, uint32_t info, uint64_t address,
@@ -574,8 +576,14 @@ void recordAccess(unsigned cpu, uint32_t info, uint64_t address, void* instructi
 
 void translate(uint64_t, qemu_plugin_tb* code)
 {
+    // Every pld, by the address behind it. Blocks end where a page does: the load that shows what a pld has
+    // requested may begin the next block.
+    static std::map<uint64_t, Source> prefetches;
+    const qemu_plugin_insn* const first = qemu_plugin_tb_get_insn(code, 0);
+    const std::lock_guard lock(processor);
+    const auto prefetch = prefetches.find(qemu_plugin_insn_vaddr(first));
+    Source before = prefetch == prefetches.end() ? Source("") : prefetch->second;
     auto* block = new Block; // never deleted: it may run until the program ends
-    Source before("");
     for (size_t i = 0; i < qemu_plugin_tb_n_insns(code); ++i) {
         qemu_plugin_insn* const instruction = qemu_plugin_tb_get_insn(code, i);
         if (hasMemory)
@@ -589,12 +597,13 @@ void translate(uint64_t, qemu_plugin_tb* code)
         block->instructions.push_back(decoded);
         before = source;
         free(text);
+        if (source.is({"pld"}))
+            prefetches.insert_or_assign(
+                qemu_plugin_insn_vaddr(instruction) + qemu_plugin_insn_size(instruction), source);
     }
-    const qemu_plugin_insn* const first = qemu_plugin_tb_get_insn(code, 0);
     block->address = qemu_plugin_insn_vaddr(first);
     if (const char* function = qemu_plugin_insn_symbol(first))
         block->function = function;
-    const std::lock_guard lock(processor);
     blocks.push_back(block);
     qemu_plugin_register_vcpu_tb_exec_cb(code, execute, 0, block);
 }
