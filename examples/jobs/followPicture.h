@@ -70,6 +70,9 @@ public:
             nmbGeomHomographyEvaluatef32(&corners, movement, near, agreeing.data(), &agree);
         if (agree < std::max(12u, count / 6))
             return false;
+        // Fitted again to all corners that agree with it, the homography gets more exact.
+        const nmbCorrespondences good{corners_.data(), found.data(), 2, 2, count, agreeing.data(), agree};
+        nmbGeomHomographyFitf32(&good, movement);
         nmbMatrixMultiplyf32(toFrame, 3, 3, 0, movement, 3, 0, now, 0);
         std::copy_n(now, 9, toFrame);
         return true;

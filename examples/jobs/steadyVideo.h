@@ -30,6 +30,10 @@ public:
         return true;
     }
 
+    // The transform with which hold() has warped the last frame. For colours, warp the frame in colour with
+    // it (nmb3ChannelWarpPerspectiveu8_v2).
+    const float* toFrame() const { return toFrame_; }
+
 private:
     FollowPicture first_;
     uint32_t width_, height_;
