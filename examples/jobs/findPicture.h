@@ -12,9 +12,6 @@
 
 #include "followPicture.h"
 
-#include <cmath>
-#include <numeric>
-
 // Picture and frames are grey levels in packed rows; the picture has some 450 pixels on its longer side. It
 // is found at any angle, from 0.4 to 1.5 times this size, tilted by up to 45 degrees and half hidden.
 class FindPicture {
@@ -42,33 +39,6 @@ public:
     }
 
 private:
-    // The corners in an image, with descriptors of the 17 x 17 pixels around them.
-    struct Corners {
-        std::vector<float> places; // x, y
-        std::vector<int8_t> descriptors;
-        std::vector<uint32_t> inverseLengths;
-
-        uint32_t count() const { return uint32_t(inverseLengths.size()); }
-
-        Corners(const uint8_t* image, uint32_t width, uint32_t height)
-        {
-            const std::vector<uint32_t> xy = findCorners(image, width, height, 0, 3, 9, 600);
-            for (std::size_t i = 0; i < xy.size(); i += 2) {
-                const uint32_t x = xy[i], y = xy[i + 1];
-                uint8_t patch[17 * 17];
-                for (uint32_t row = 0; row < 17; ++row)
-                    std::copy_n(&image[std::size_t(y - 8 + row) * width + x - 8], 17, &patch[17 * row]);
-                int8_t descriptor[36];
-                int32_t norm;
-                if (nmbDescriptor17x17u8To36s8(patch, descriptor, &norm) != 0)
-                    continue;
-                places.insert(places.end(), {float(x), float(y)});
-                descriptors.insert(descriptors.end(), descriptor, descriptor + 36);
-                inverseLengths.push_back(uint32_t(0x1p38 / std::sqrt(double(norm))));
-            }
-        }
-    };
-
     // The corners of the picture when it is reduced and turned, with their places in the picture itself.
     static Corners view(const uint8_t* picture, uint32_t width, uint32_t height, float scale, float angle)
     {
@@ -83,7 +53,7 @@ private:
         std::vector<uint8_t> turned(std::size_t(side) * side);
         nmbWarpPerspectiveu8_v2(small.data(), w, h, 0, turned.data(), side, side, 0, toSmall);
 
-        Corners corners(turned.data(), side, side);
+        Corners corners(turned.data(), side, side, 600);
         for (std::size_t i = 0; i < corners.places.size(); i += 2) {
             const float x = corners.places[i], y = corners.places[i + 1];
             corners.places[i] = (c * x + s * y + toSmall[2]) / scale;
@@ -98,46 +68,17 @@ private:
         std::vector<uint8_t> half(std::size_t(frameWidth_ / 2) * (frameHeight_ / 2));
         nmbScaleu8(frame, frameWidth_, frameHeight_, 0, half.data(), frameWidth_ / 2, frameHeight_ / 2, 0,
                    NIMBRO_INTERP_AREA);
-        const Corners here(half.data(), frameWidth_ / 2, frameHeight_ / 2);
+        Corners here(half.data(), frameWidth_ / 2, frameHeight_ / 2, 600);
+        for (float& place : here.places)
+            place *= 2;
 
-        const uint32_t n = here.count();
-        const std::vector<uint32_t> ranges(n);
-        std::vector<uint32_t> found(8 * n), from(8 * n), distances(8 * n);
-        std::vector<float> best; // of the view with the most matches: x, y in the picture, x, y in the frame
+        std::vector<float> best; // the matches of the view that has the most
         for (const Corners& view : views_) {
-            if (n == 0 || view.count() == 0)
-                continue;
-            const uint32_t all[] = {0, view.count()};
-            const std::vector<uint16_t> targets(view.count());
-            uint32_t count = 0;
-            nmbLinearSearch8x36s8(all, 1, view.descriptors.data(), view.inverseLengths.data(), targets.data(),
-                                  view.count(), here.descriptors.data(), here.inverseLengths.data(),
-                                  ranges.data(), n, nullptr, 0, UINT32_MAX, found.data(), from.data(),
-                                  distances.data(), 8 * n, &count);
-            std::vector<float> matches;
-            for (uint32_t i = 0; i + 1 < count; ++i)
-                // The matches of a corner follow each other, the nearest first. This one counts only when
-                // it is clearly nearer than the second.
-                if ((i == 0 || from[i] != from[i - 1]) && from[i] == from[i + 1] &&
-                    float(distances[i]) < 0.6f * float(distances[i + 1])) {
-                    const float *a = &view.places[2 * found[i]], *b = &here.places[2 * from[i]];
-                    matches.insert(matches.end(), {a[0], a[1], 2 * b[0], 2 * b[1]});
-                }
+            std::vector<float> matches = matchCorners(view, here);
             if (matches.size() > best.size())
                 best.swap(matches);
         }
-
-        const uint32_t count = uint32_t(best.size() / 4), enough = 6; // some homography fits any four
-        if (count < enough)
-            return false;
-        std::vector<uint16_t> all(count), agreeing(count);
-        std::iota(all.begin(), all.end(), 0);
-        const nmbCorrespondences matches{best.data(), best.data() + 2, 4, 4, count, all.data(), count};
-        constexpr float near = 4 * 4; // four pixels: distances are squared
-        uint32_t agree = 0;
-        if (nmbGeomHomographyRobustFitf32(&matches, toFrame_, near) == NIMBRO_RESULT_OK)
-            nmbGeomHomographyEvaluatef32(&matches, toFrame_, near, agreeing.data(), &agree);
-        return agree >= enough;
+        return fitMatches(best, 4, toFrame_) >= 6;
     }
 
     FollowPicture picture_;

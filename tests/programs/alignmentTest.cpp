@@ -24,7 +24,7 @@ TEST(Alignment, FindsCornersBelowFineTexture)
     for (uint32_t y = 0; y < 110; ++y)
         for (uint32_t x = 0; x < Picture::width; ++x)
             if (x % 5 < 2 && y % 5 < 2)
-                town.at(x, y)[1] = uint8_t(std::min(255, town.at(x, y)[1] + 16));
+                town.at(x, y)[1] = uint8_t(std::min(255, town.at(x, y)[1] + 60));
     Picture aligned = town;
     alignment(aligned);
     EXPECT_FALSE(aligned.rgb == town.rgb);

@@ -1,0 +1,104 @@
+// Matches the corners of two images that show the same things.
+//
+//     nmbSetOperationMode(nmbModeCpuOnly); // once: the fastest code for this processor
+//     const Corners here(image, width, height, 1000), there(other, otherWidth, otherHeight, 1000);
+//     const std::vector<float> matches = matchCorners(here, there);
+//     float toOther[9];
+//     if (fitMatches(matches, 2, toOther) >= 12)
+//         showTogether(image, other, toOther);
+#pragma once
+
+#include <nimbro.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <vector>
+
+// At most "most" corners from all over an image: x, y. The search goes from top to bottom and stops when the
+// list is full. So it is repeated for stronger corners until all of them fit.
+inline std::vector<uint32_t> findCorners(const uint8_t* image, uint32_t width, uint32_t height,
+                                         uint32_t stride, float distance, uint32_t border, uint32_t most)
+{
+    std::vector<uint32_t> xy(2 * most);
+    uint32_t count = most;
+    for (float threshold = 20; count == most && threshold < 1e6f; threshold *= 1.4f)
+        if (nmbGoodFeatureToTracku8(image, width, height, stride, distance, border, threshold, xy.data(),
+                                    most, &count) != NIMBRO_RESULT_OK)
+            count = 0;
+    xy.resize(2 * count);
+    return xy;
+}
+
+// The corners in an image of grey levels, in packed rows, with descriptors of the 17 x 17 pixels around them.
+// They match when one image is turned by up to 20 degrees against the other, or reduced to 0.7 of its size.
+struct Corners {
+    std::vector<float> places; // x, y
+    std::vector<int8_t> descriptors;
+    std::vector<uint32_t> inverseLengths;
+
+    uint32_t count() const { return uint32_t(inverseLengths.size()); }
+
+    Corners(const uint8_t* image, uint32_t width, uint32_t height, uint32_t most)
+    {
+        const std::vector<uint32_t> xy = findCorners(image, width, height, 0, 3, 9, most);
+        for (std::size_t i = 0; i < xy.size(); i += 2) {
+            const uint32_t x = xy[i], y = xy[i + 1];
+            uint8_t patch[17 * 17];
+            for (uint32_t row = 0; row < 17; ++row)
+                std::copy_n(&image[std::size_t(y - 8 + row) * width + x - 8], 17, &patch[17 * row]);
+            int8_t descriptor[36];
+            int32_t norm;
+            if (nmbDescriptor17x17u8To36s8(patch, descriptor, &norm) != 0)
+                continue;
+            places.insert(places.end(), {float(x), float(y)});
+            descriptors.insert(descriptors.end(), descriptor, descriptor + 36);
+            inverseLengths.push_back(uint32_t(0x1p38 / std::sqrt(double(norm))));
+        }
+    }
+};
+
+// For each match x, y in the first image and x, y in the second. Some matches are wrong.
+inline std::vector<float> matchCorners(const Corners& first, const Corners& second)
+{
+    std::vector<float> matches;
+    const uint32_t n = second.count(), all[] = {0, first.count()};
+    if (n == 0 || first.count() == 0)
+        return matches;
+    const std::vector<uint16_t> targets(first.count());
+    const std::vector<uint32_t> ranges(n);
+    std::vector<uint32_t> found(8 * n), from(8 * n), distances(8 * n);
+    uint32_t count = 0;
+    nmbLinearSearch8x36s8(all, 1, first.descriptors.data(), first.inverseLengths.data(), targets.data(),
+                          first.count(), second.descriptors.data(), second.inverseLengths.data(),
+                          ranges.data(), n, nullptr, 0, UINT32_MAX, found.data(), from.data(),
+                          distances.data(), 8 * n, &count);
+    for (uint32_t i = 0; i + 1 < count; ++i)
+        // The candidates for a corner follow each other, the nearest first. It counts only when it is clearly
+        // nearer than the second: the windows of a house look alike, so their corners match everywhere.
+        if ((i == 0 || from[i] != from[i - 1]) && from[i] == from[i + 1] &&
+            float(distances[i]) < 0.6f * float(distances[i + 1])) {
+            const float *a = &first.places[2 * found[i]], *b = &second.places[2 * from[i]];
+            matches.insert(matches.end(), {a[0], a[1], b[0], b[1]});
+        }
+    return matches;
+}
+
+// The homography that most matches agree with: it takes pixels of the first image to those of the second.
+// Returns how many matches it brings to within "near" pixels. Some homography fits any four matches, even
+// wrong ones: it is right when many more agree.
+inline uint32_t fitMatches(const std::vector<float>& matches, float near, float* homography)
+{
+    const uint32_t count = uint32_t(matches.size() / 4);
+    std::vector<uint16_t> all(count), agreeing(count);
+    std::iota(all.begin(), all.end(), 0);
+    const nmbCorrespondences pairs{matches.data(), matches.data() + 2, 4, 4, count, all.data(), count};
+    uint32_t agree = 0;
+    if (count < 4 || nmbGeomHomographyRobustFitf32(&pairs, homography, near * near) != NIMBRO_RESULT_OK)
+        return 0;
+    nmbGeomHomographyEvaluatef32(&pairs, homography, near * near, agreeing.data(), &agree);
+    // Fitted again to all matches that agree with it, the homography gets more exact.
+    const nmbCorrespondences good{matches.data(), matches.data() + 2, 4, 4, count, agreeing.data(), agree};
+    nmbGeomHomographyFitf32(&good, homography);
+    return agree;
+}
