@@ -113,9 +113,12 @@ inline bool joinPhotos(const Photo& first, const Photo& second, Photo& joined)
             if (warped[0][i] < 250 && warped[1][i] < 250)
                 light[0][i % 3] += warped[0][i], light[1][i % 3] += warped[1][i];
     }
-    for (std::size_t i = 0; i < 3 * pixels; ++i) {
-        const float other = std::min(255.f, float(warped[1][i]) * float(light[0][i % 3] / light[1][i % 3]));
-        warped[0][i] = uint8_t(other + (float(warped[0][i]) - other) * float(shares[i / 3]) / 255 + 0.5f);
+    for (std::size_t c = 0; c < 3; ++c) {
+        const float gain = float(light[0][c] / light[1][c]);
+        for (std::size_t at = 0, i = c; at < pixels; ++at, i += 3) {
+            const float one = warped[0][i], two = std::min(255.f, gain * warped[1][i]);
+            warped[0][i] = uint8_t(two + (one - two) * shares[at] / 255 + 0.5f);
+        }
     }
     joined = {width, height, std::move(warped[0])};
     return true;
