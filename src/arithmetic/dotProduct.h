@@ -21,6 +21,7 @@ template <class T>
 inline DotSum<T> dotProduct(const T* a, const T* b, size_t n)
 {
     WrappingSum<T> sum = 0;
+#pragma clang loop unroll(disable) // loops of constant length would be unrolled before they can be vectorised
     for (size_t i = 0; i < n; ++i)
         sum += a[i] * b[i];
     return static_cast<DotSum<T>>(sum);

@@ -68,7 +68,8 @@ void nmbDotProduct8x8u8C(const uint8_t* ptch, const uint8_t* img, uint32_t imgW,
     for (size_t i = 0; i < nNum; ++i) {
         uint32_t sum = 0;
         for (size_t r = 0; r < 8; ++r)
-            sum += dotProduct(ptch + 8 * r, windows + r * imgW + i, 8);
+            for (size_t c = 0; c < 8; ++c)
+                sum += uint32_t(ptch[8 * r + c] * windows[r * imgW + i + c]);
         dotProducts[i] = sum;
     }
 }
