@@ -4,7 +4,7 @@
 //
 // X, Y, WIDTH and HEIGHT are the object's box in the first frame. For each further frame the program prints
 // the box and its confidence in percent. Below 40 the object is lost; if it isn't found at all, all five
-// numbers are 0.
+// numbers are 0. Where similar objects pass, the box may change to one of these.
 #include <taru.h>
 
 #include <chrono>
