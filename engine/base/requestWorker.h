@@ -28,14 +28,14 @@ public:
     using Work = std::function<Status(Request&)>;
     using Report = std::function<void(Status, Request&)>;
 
-    // Whether a request that is being reported still takes up capacity. With "no", a Report, or a thread that
-    // it notifies, can always replace the request by another.
-    enum class ReportedCounts { yes, no };
+    // Whether a request still takes up capacity while it is reported. If not, a Report, or a thread that it
+    // notifies, can always replace the request by another.
+    enum class ReportedCounts { no, yes };
 
-    // The capacity counts queued requests and the one that is being carried out, and with
-    // ReportedCounts::yes also the one that is being reported. Throws when there is no memory or no thread.
+    // The capacity counts queued requests and the one that is being carried out. Throws when there is no
+    // memory or no thread.
     RequestWorker(uint32_t capacity, Work work, Report report = {},
-                  ReportedCounts reportedCounts = ReportedCounts::yes);
+                  ReportedCounts reportedCounts = ReportedCounts::no);
     ~RequestWorker() { finish(); }
 
     // Refuses new requests, and returns when the queued ones are completed.

@@ -44,8 +44,7 @@ private:
     RequestWorker<_ICC_TargetTask> worker_{5, [this](_ICC_TargetTask& task) { return clone(*task.target); },
                                            [this](Status status, _ICC_TargetTask& task) {
                                                callback_(int(status), task.target, userData_, task.userData);
-                                           },
-                                           RequestWorker<_ICC_TargetTask>::ReportedCounts::no};
+                                           }};
 };
 
 Status ImageCloningImpl::Init(const _Image* pObject, const _Image* pMask, unsigned bFilledMask)

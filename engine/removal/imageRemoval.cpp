@@ -23,8 +23,7 @@ public:
           dsp_(wantsDsp(mode), {.first = 800, .second = 240, .closeBefore = false}),
           worker_(
               5, [this](Request& request) { return remove(request); },
-              [this](Status status, Request& request) { report(status, request); },
-              RequestWorker<Request>::ReportedCounts::no)
+              [this](Status status, Request& request) { report(status, request); })
     {
     }
 

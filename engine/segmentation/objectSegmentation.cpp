@@ -139,8 +139,7 @@ private:
 
     // The last member, so that it finishes its requests before the members that they use are destroyed.
     RequestWorker<Request> worker_{64, [this](Request& request) { return carryOut(request); },
-                                   [this](Status status, Request& request) { report(status, request); },
-                                   RequestWorker<Request>::ReportedCounts::no};
+                                   [this](Status status, Request& request) { report(status, request); }};
 };
 
 Status ObjectSegmentationImplCpu::init(const _Image* image)

@@ -161,13 +161,14 @@ ObjectTrackerImplHybrid::ObjectTrackerImplHybrid(const myrFrameFormat& frame, Co
       core_(frame, config)
 {
     objects_.reserve(maxObjects); // so that adding an object that the core has registered can't fail
-    // maxQueued requests can wait while one more is carried out.
+    // maxQueued requests can wait while one more is carried out or reported.
     if (registration)
         registrations_ = std::make_unique<RequestWorker<Registration>>(
             maxQueued + 1, [this](Registration& request) { return registerNow(request); },
             [=](Status status, Registration& request) {
                 registration(int(status), request.handle, userData, request.userData);
-            });
+            },
+            RequestWorker<Registration>::ReportedCounts::yes);
     if (tracking)
         trackings_ = std::make_unique<RequestWorker<Tracking>>(
             maxQueued + 1,
@@ -178,7 +179,8 @@ ObjectTrackerImplHybrid::ObjectTrackerImplHybrid(const myrFrameFormat& frame, Co
             [=](Status status, Tracking& request) {
                 tracking(int(status), request.results, status ? 0 : request.handles.count, userData,
                          request.userData);
-            });
+            },
+            RequestWorker<Tracking>::ReportedCounts::yes);
 }
 
 ObjectTrackerImplHybrid::~ObjectTrackerImplHybrid()

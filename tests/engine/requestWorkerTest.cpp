@@ -107,13 +107,10 @@ TEST(RequestWorker, TakesANewRequestForEachThatItReports)
     std::vector<int> reported(clients * requests);
     std::atomic<int> refused = 0;
     {
-        Worker worker(
-            5, pass,
-            [&](Status, Request& request) {
-                ++reported[request.number];
-                places.release();
-            },
-            Worker::ReportedCounts::no);
+        Worker worker(5, pass, [&](Status, Request& request) {
+            ++reported[request.number];
+            places.release();
+        });
         std::vector<std::jthread> threads;
         for (uint32_t t = 0; t < clients; ++t)
             threads.emplace_back([&, t] {
