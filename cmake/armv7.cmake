@@ -1,15 +1,5 @@
-# ARMv7-A with NEON, built by clang against Debian's armhf cross libraries and run under the emulator.
-set(CMAKE_SYSTEM_NAME Linux)
+# ARMv7-A with NEON: boards with a 32-bit system.
 set(CMAKE_SYSTEM_PROCESSOR armv7l)
-include(${CMAKE_CURRENT_LIST_DIR}/clang.cmake)
-set(CMAKE_C_COMPILER_TARGET arm-linux-gnueabihf)
-set(CMAKE_CXX_COMPILER_TARGET arm-linux-gnueabihf)
-foreach(kind EXE SHARED MODULE)
-  set(CMAKE_${kind}_LINKER_FLAGS_INIT "-fuse-ld=lld")
-endforeach()
-set(CMAKE_CROSSCOMPILING_EMULATOR qemu-arm -L /usr/arm-linux-gnueabihf)
-set(CMAKE_FIND_ROOT_PATH /usr/arm-linux-gnueabihf)
-set(CMAKE_FIND_ROOT_PATH_MODE_PROGRAM NEVER)
-set(CMAKE_FIND_ROOT_PATH_MODE_LIBRARY ONLY)
-set(CMAKE_FIND_ROOT_PATH_MODE_INCLUDE ONLY)
-set(CMAKE_FIND_ROOT_PATH_MODE_PACKAGE BOTH) # what was built for ARM may be installed anywhere
+set(triple arm-linux-gnueabihf)
+set(emulator qemu-arm)
+include(${CMAKE_CURRENT_LIST_DIR}/cross.cmake)

@@ -12,7 +12,7 @@ namespace {
 
 constexpr nmbOverflowPolicy wrap = NIMBRO_OVERFLOW_WRAP, saturate = NIMBRO_OVERFLOW_SATURATE;
 
-#ifdef __ARM_NEON
+#ifdef __arm__
 constexpr bool lanesFlushSubnormals = true;
 #else
 constexpr bool lanesFlushSubnormals = false;

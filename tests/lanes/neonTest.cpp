@@ -232,10 +232,20 @@ V all(int value)
     return v;
 }
 
-// a * b as in the steps of Newton's method (vrecps, vrsqrts), where zero times infinity is zero.
-float stepProduct(float a, float b)
+// Unlike that of ARMv7, the vector unit of 64-bit ARM keeps subnormal numbers and the bits of a NaN, and
+// rounds a step of Newton's method only once.
+#ifdef __aarch64__
+constexpr bool is64Bit = true;
+#else
+constexpr bool is64Bit = false;
+#endif
+
+// from - a * b as in the steps of Newton's method (vrecps, vrsqrts), where zero times infinity is zero.
+float step(float from, float a, float b)
 {
-    return (a == 0 && std::isinf(b)) || (std::isinf(a) && b == 0) ? 0 : a * b;
+    if ((a == 0 && std::isinf(b)) || (std::isinf(a) && b == 0))
+        return from;
+    return is64Bit ? std::fma(-a, b, from) : from - a * b;
 }
 
 Big half(int bits)
@@ -482,8 +492,8 @@ TEST(Neon, Floats)
     CHECK_FLOAT(F32, BOTH, vcagt, , (A, B), -double(std::fabs(a) > std::fabs(b)))
     CHECK_FLOAT(F32, BOTH, vcale, , (A, B), -double(std::fabs(a) <= std::fabs(b)))
     CHECK_FLOAT(F32, BOTH, vcalt, , (A, B), -double(std::fabs(a) < std::fabs(b)))
-    CHECK_FLOAT(F32, BOTH, vrecps, , (A, B), 2 - stepProduct(a, b))
-    CHECK_FLOAT(F32, BOTH, vrsqrts, , (A, B), (3 - stepProduct(a, b)) / 2)
+    CHECK_FLOAT(F32, BOTH, vrecps, , (A, B), step(2, a, b))
+    CHECK_FLOAT(F32, BOTH, vrsqrts, , (A, B), step(3, a, b) / 2)
 }
 
 TEST(Neon, Conversions)
@@ -655,7 +665,8 @@ TEST(Neon, Estimates)
     }
 
     constexpr uint32_t infinity = 0x7f800000, notNumber = 0x7fc00000;
-    for (uint32_t u = 0; u < infinity; u += 1 << 15) {
+    const uint32_t first = is64Bit ? 1 << 23 : 0, end = is64Bit ? 253 << 23 : infinity;
+    for (uint32_t u = first; u < end; u += 1 << 15) {
         const uint32_t exponent = u >> 23, leading = 256 | (u >> 15 & 255);
         uint32_t reciprocal = infinity, root = infinity;
         if (exponent > 0) {
@@ -677,8 +688,10 @@ TEST(Neon, Estimates)
     const uint32x4_t special{infinity, infinity | 1u << 31, 0x7f800001, 0xffffffff};
     const uint32x4_t r = vreinterpretq_u32_f32(vrecpeq_f32(vreinterpretq_f32_u32(special)));
     const uint32x4_t s = vreinterpretq_u32_f32(vrsqrteq_f32(vreinterpretq_f32_u32(special)));
-    EXPECT_TRUE(r[0] == 0 && r[1] == 1u << 31 && r[2] == notNumber && r[3] == notNumber);
-    EXPECT_TRUE(s[0] == 0 && s[1] == notNumber && s[2] == notNumber && s[3] == notNumber);
+    const uint32_t kept = is64Bit ? ~0u : 0; // of the bits that tell one NaN from another
+    const uint32_t nan2 = notNumber | (special[2] & kept), nan3 = notNumber | (special[3] & kept);
+    EXPECT_TRUE(r[0] == 0 && r[1] == 1u << 31 && r[2] == nan2 && r[3] == nan3);
+    EXPECT_TRUE(s[0] == 0 && s[1] == notNumber && s[2] == nan2 && s[3] == nan3);
 }
 
 TEST(Lanes, AddUpAndWrap)
