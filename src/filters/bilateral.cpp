@@ -55,18 +55,17 @@ nmbResult filter(Choice<portable> choice, uint32_t least, const uint8_t* src, ui
 
 } // namespace
 
-#define FILTER(size)                                                                                         \
-    nmbResult nmbBilateralFilter##size##x##size##u8_v2(                                                      \
-        const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,         \
-        uint32_t dstStride, float sigmaColor, float sigmaSpace)                                              \
+#define FILTER(name, size)                                                                                   \
+    nmbResult name(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,            \
+                   uint8_t* dst, uint32_t dstStride, float sigmaColor, float sigmaSpace)                     \
     {                                                                                                        \
-        return filter(Choice<nmbBilateralFilter##size##x##size##u8_v2C>(), size, src, srcWidth, srcHeight,   \
-                      srcStride, dst, dstStride, sigmaColor, sigmaSpace);                                    \
+        return filter(Choice<name##C>(), size, src, srcWidth, srcHeight, srcStride, dst, dstStride,          \
+                      sigmaColor, sigmaSpace);                                                               \
     }
 
-FILTER(5)
-FILTER(7)
-FILTER(9)
+FILTER(nmbBilateralFilter5x5u8_v2, 5)
+FILTER(nmbBilateralFilter7x7u8_v2, 7)
+FILTER(nmbBilateralFilter9x9u8_v2, 9)
 
 nmbResult nmbBilateralFilterRecursiveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride,

@@ -20,21 +20,20 @@ auto track(Choice<portable> choice, const T* src, uint32_t width, uint32_t heigh
 
 } // namespace
 
-#define TRACK_WINDOWS(suffix, T)                                                                             \
-    uint32_t nmbMeanShift##suffix(const T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,   \
-                                  nmbRect* window, uint32_t maxIterations, float epsilon)                    \
+#define TRACK_WINDOWS(meanShift, conAdaTrack, T)                                                             \
+    uint32_t meanShift(const T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,              \
+                       nmbRect* window, uint32_t maxIterations, float epsilon)                               \
     {                                                                                                        \
-        return track(Choice<nmbMeanShift##suffix##C>(), src, srcWidth, srcHeight, srcStride, window,         \
-                     maxIterations, epsilon);                                                                \
+        return track(Choice<meanShift##C>(), src, srcWidth, srcHeight, srcStride, window, maxIterations,     \
+                     epsilon);                                                                               \
     }                                                                                                        \
-    int32_t nmbConAdaTrack##suffix(const T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,  \
-                                   nmbRect* window, uint32_t maxIterations, float epsilon,                   \
-                                   nmbOrientedBox* box)                                                      \
+    int32_t conAdaTrack(const T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
+                        nmbRect* window, uint32_t maxIterations, float epsilon, nmbOrientedBox* box)         \
     {                                                                                                        \
-        return track(Choice<nmbConAdaTrack##suffix##C>(), src, srcWidth, srcHeight, srcStride, window,       \
-                     maxIterations, epsilon, box);                                                           \
+        return track(Choice<conAdaTrack##C>(), src, srcWidth, srcHeight, srcStride, window, maxIterations,   \
+                     epsilon, box);                                                                          \
     }
 
-TRACK_WINDOWS(u8, uint8_t)
-TRACK_WINDOWS(s32, int32_t)
-TRACK_WINDOWS(f32, float)
+TRACK_WINDOWS(nmbMeanShiftu8, nmbConAdaTracku8, uint8_t)
+TRACK_WINDOWS(nmbMeanShifts32, nmbConAdaTracks32, int32_t)
+TRACK_WINDOWS(nmbMeanShiftf32, nmbConAdaTrackf32, float)

@@ -37,43 +37,45 @@ static int32_t partitionEdges(Edge* edges, int32_t left, int32_t right, int32_t 
     return end;
 }
 
-#define EDGES(Edge, Order, suffix)                                                                           \
-    uint32_t inmbRetrieveEdges##suffix(uint32_t count, const uint32_t* points, Edge* edges)                  \
+#define EDGES(Edge, Order, retrieve, compareX, compareY, copy, swapValues, turn, sort, partition)            \
+    uint32_t retrieve(uint32_t count, const uint32_t* points, Edge* edges)                                   \
     {                                                                                                        \
         return retrieveEdges(count, points, edges);                                                          \
     }                                                                                                        \
-    int32_t edgeCompareX##suffix(const Edge* a, const Edge* b)                                               \
+    int32_t compareX(const Edge* a, const Edge* b)                                                           \
     {                                                                                                        \
         return a->x0 < b->x0;                                                                                \
     }                                                                                                        \
-    int32_t edgeCompareY##suffix(const Edge* a, const Edge* b)                                               \
+    int32_t compareY(const Edge* a, const Edge* b)                                                           \
     {                                                                                                        \
         return a->y0 < b->y0;                                                                                \
     }                                                                                                        \
-    void inmbCopyEdge##suffix(Edge* dst, const Edge* src)                                                    \
+    void copy(Edge* dst, const Edge* src)                                                                    \
     {                                                                                                        \
         *dst = *src;                                                                                         \
     }                                                                                                        \
-    void inmbSwapEdgeValue##suffix(Edge* a, Edge* b)                                                         \
+    void swapValues(Edge* a, Edge* b)                                                                        \
     {                                                                                                        \
         std::swap(*a, *b);                                                                                   \
     }                                                                                                        \
-    void inmbSwapEdge##suffix(Edge* edge)                                                                    \
+    void turn(Edge* edge)                                                                                    \
     {                                                                                                        \
         swapEnds(*edge);                                                                                     \
     }                                                                                                        \
-    void inmbQuicksortEdges##suffix(Edge* edges, int32_t left, int32_t right, Order* compare)                \
+    void sort(Edge* edges, int32_t left, int32_t right, Order* compare)                                      \
     {                                                                                                        \
         sortEdges(edges, left, right, compare);                                                              \
     }                                                                                                        \
-    int32_t inmbQuicksortPartitionEdges##suffix(Edge* edges, int32_t left, int32_t right,                    \
-                                                int32_t pivotIndex, Order* compare)                          \
+    int32_t partition(Edge* edges, int32_t left, int32_t right, int32_t pivotIndex, Order* compare)          \
     {                                                                                                        \
         return partitionEdges(edges, left, right, pivotIndex, compare);                                      \
     }
 
-EDGES(INMB_Edges, inmbEdgeOrder, )
-EDGES(INMB_Edges_Fix, inmbEdgeOrderFix, Fix)
+EDGES(INMB_Edges, inmbEdgeOrder, inmbRetrieveEdges, edgeCompareX, edgeCompareY, inmbCopyEdge,
+      inmbSwapEdgeValue, inmbSwapEdge, inmbQuicksortEdges, inmbQuicksortPartitionEdges)
+EDGES(INMB_Edges_Fix, inmbEdgeOrderFix, inmbRetrieveEdgesFix, edgeCompareXFix, edgeCompareYFix,
+      inmbCopyEdgeFix, inmbSwapEdgeValueFix, inmbSwapEdgeFix, inmbQuicksortEdgesFix,
+      inmbQuicksortPartitionEdgesFix)
 
 // ---- drawing in every layout
 
@@ -95,29 +97,26 @@ static uint32_t retrieveAll(const Canvas& holeCanvas, int32_t first, uint32_t de
 // Defines the functions of one layout. The parameters for the colour, and the canvas made from them, contain
 // commas: they stand in parentheses, which UNPACKED removes.
 #define UNPACKED(...) __VA_ARGS__
-#define DRAWING(suffix, Slopes, colors, canvas, fillLine)                                                    \
-    void inmbDrawLine##suffix(uint8_t* dst, uint32_t, [[maybe_unused]] uint32_t height, uint32_t stride,     \
-                              INMB_Points p0, INMB_Points p1, int32_t, UNPACKED colors)                      \
+#define DRAWING(line, outline, fill, retrieve, Slopes, colors, canvas, fillLine)                             \
+    void line(uint8_t* dst, uint32_t, [[maybe_unused]] uint32_t height, uint32_t stride, INMB_Points p0,     \
+              INMB_Points p1, int32_t, UNPACKED colors)                                                      \
     {                                                                                                        \
         drawLine<Slopes>(UNPACKED canvas, p0, p1);                                                           \
     }                                                                                                        \
-    void inmbDrawEgdeBuffer##suffix(uint8_t* dst, uint32_t, [[maybe_unused]] uint32_t height,                \
-                                    uint32_t stride, const Slopes::Edge* edges, uint32_t count, int32_t,     \
-                                    UNPACKED colors)                                                         \
+    void outline(uint8_t* dst, uint32_t, [[maybe_unused]] uint32_t height, uint32_t stride,                  \
+                 const Slopes::Edge* edges, uint32_t count, int32_t, UNPACKED colors)                        \
     {                                                                                                        \
         drawEdges<Slopes>(UNPACKED canvas, edges, count);                                                    \
     }                                                                                                        \
-    void inmbFillEgdeBuffer##suffix(uint8_t* dst, uint32_t, [[maybe_unused]] uint32_t height,                \
-                                    uint32_t stride, Slopes::Edge* edges, uint32_t count, int32_t,           \
-                                    UNPACKED colors)                                                         \
+    void fill(uint8_t* dst, uint32_t, [[maybe_unused]] uint32_t height, uint32_t stride,                     \
+              Slopes::Edge* edges, uint32_t count, int32_t, UNPACKED colors)                                 \
     {                                                                                                        \
         fillEdges<Slopes>(UNPACKED canvas, edges, count, fillLine);                                          \
     }                                                                                                        \
-    uint32_t inmbRetrieveAllEdges##suffix(                                                                   \
-        uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride, int32_t contour, uint32_t depth,     \
-        const uint32_t*, const uint32_t* holeFlag, const uint32_t* numContourPoints,                         \
-        uint32_t* const* contourStartPoints, const nmbContourLinks* hierarchy, Slopes::Edge* edges,          \
-        UNPACKED colors)                                                                                     \
+    uint32_t retrieve(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride, int32_t contour,       \
+                      uint32_t depth, const uint32_t*, const uint32_t* holeFlag,                             \
+                      const uint32_t* numContourPoints, uint32_t* const* contourStartPoints,                 \
+                      const nmbContourLinks* hierarchy, Slopes::Edge* edges, UNPACKED colors)                \
     {                                                                                                        \
         return retrieveAll<Slopes>(                                                                          \
             UNPACKED canvas, contour, depth,                                                                 \
@@ -126,9 +125,12 @@ static uint32_t retrieveAll(const Canvas& holeCanvas, int32_t first, uint32_t de
 
 #define THREE_COLORS (uint8_t color0, uint8_t color1, uint8_t color2)
 
-DRAWING(, FloatSlopes, (uint8_t color), (OneChannel{dst, stride, color}), OneChannel::fillLine)
-DRAWING(Fix, IntegerSlopes, (uint8_t color), (OneChannel{dst, stride, color}), 702)
-DRAWING(Interleaved, FloatSlopes, THREE_COLORS, (Interleaved{dst, stride, {color0, color1, color2}}),
-        Interleaved::fillLine)
-DRAWING(Planar, FloatSlopes, THREE_COLORS, (Planar{dst, stride, {color0, color1, color2}, height}),
-        Planar::fillLine)
+DRAWING(inmbDrawLine, inmbDrawEgdeBuffer, inmbFillEgdeBuffer, inmbRetrieveAllEdges, FloatSlopes,
+        (uint8_t color), (OneChannel{dst, stride, color}), OneChannel::fillLine)
+DRAWING(inmbDrawLineFix, inmbDrawEgdeBufferFix, inmbFillEgdeBufferFix, inmbRetrieveAllEdgesFix, IntegerSlopes,
+        (uint8_t color), (OneChannel{dst, stride, color}), 702)
+DRAWING(inmbDrawLineInterleaved, inmbDrawEgdeBufferInterleaved, inmbFillEgdeBufferInterleaved,
+        inmbRetrieveAllEdgesInterleaved, FloatSlopes, THREE_COLORS,
+        (Interleaved{dst, stride, {color0, color1, color2}}), Interleaved::fillLine)
+DRAWING(inmbDrawLinePlanar, inmbDrawEgdeBufferPlanar, inmbFillEgdeBufferPlanar, inmbRetrieveAllEdgesPlanar,
+        FloatSlopes, THREE_COLORS, (Planar{dst, stride, {color0, color1, color2}, height}), Planar::fillLine)
