@@ -93,7 +93,7 @@ namespace {
 struct DerivativeSteps {
     static constexpr auto* threshold = nmbFilterThresholdu8C;
 
-    // The first call sets all rows.
+    // Derives the whole image in the first call, whose "top" is 0. Later calls have nothing left to do.
     static nmbResult derive(const DerivedImage& image, int32_t kernelSize, size_t top, size_t)
     {
         constexpr auto three = nmbFilterSobel3x3u8s16C, five = nmbFilterSobel5x5u8s16C,

@@ -93,7 +93,7 @@ bool between(uint32_t x, uint32_t a, uint32_t b)
     return std::min(a, b) <= x && x <= std::max(a, b);
 }
 
-// The distance of x from the numbers between a and b.
+// How far x lies outside the range from a to b; 0 inside.
 uint32_t gap(uint32_t x, uint32_t a, uint32_t b)
 {
     const auto [low, high] = std::minmax(a, b);

@@ -14,7 +14,7 @@ inline uint32_t before(uint32_t i, uint32_t n)
 {
     return i ? i - 1 : std::min(1u, n - 1);
 }
-// Returns the index of the element behind element i of n. Behind the last element, that one is read again.
+// Returns the index of the element after element i of n. The last one is followed by itself.
 inline uint32_t behind(uint32_t i, uint32_t n)
 {
     return std::min(i + 1, n - 1);
