@@ -234,8 +234,8 @@ private:
             result.blocked = std::max(result.blocked, memoryFree_ - 400);
     }
 
-    // Prefetches the lines behind one that has been missed, or fetched in this way and is used now, if the
-    // line before it was too.
+    // Is called for each line that has been missed, or that was prefetched here and is now used. If the line
+    // before it was such a line, too, prefetches the lines after it.
     void readAhead(uint32_t number, uint64_t now, bool isMiss)
     {
         if (plain_)

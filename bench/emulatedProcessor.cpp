@@ -576,8 +576,8 @@ void recordAccess(unsigned cpu, uint32_t info, uint64_t address, void* instructi
 
 void translate(uint64_t, qemu_plugin_tb* code)
 {
-    // Every pld, by the address behind it. Blocks end where a page does: the load that shows what a pld has
-    // requested may begin the next block.
+    // Every pld, by the address of the next instruction. Blocks end where a page does: the load that shows
+    // what a pld has requested may begin the next block.
     static std::map<uint64_t, Source> prefetches;
     const qemu_plugin_insn* const first = qemu_plugin_tb_get_insn(code, 0);
     const std::lock_guard lock(processor);

@@ -1,5 +1,5 @@
 // In builds for the simulated processor loads stand for prefetches (lanes/prefetch.h). Here they fail as
-// quietly as prefetches do. The guard page behind a buffer becomes readable, so that only the first fault
+// quietly as prefetches do. The guard page after a buffer becomes readable, so that only the first fault
 // costs time.
 #include "emulatedProcessor.h"
 

@@ -40,7 +40,7 @@ private:
     std::vector<Group> groups_;
     // For the current pixel, a value for each point of the seam: x from the point to the pixel; the inverse
     // of their distance; the tangent of half the angle that this point and the next one span at the pixel.
-    // shift() also reads the element behind the last one of "dx_" and "inverseDistances_", and the one before
+    // shift() also reads the element after the last one of "dx_" and "inverseDistances_", and the one before
     // the first of "tangents_": these are 0.
     std::vector<float> dx_, inverseDistances_, tangents_;
 };

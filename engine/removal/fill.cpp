@@ -197,7 +197,7 @@ IrcRing ringAround(const Level& level, Area area, uint8_t* scratch)
     IrcRing ring;
     if (area.empty())
         return ring;
-    // Behind the area's end there may be copies of the picture's last column and row. They are left out of
+    // Past the area's end there may be copies of the picture's last column and row. They are left out of
     // the dilation: a known pixel that touches the hole only among these copies has no seam to hide.
     nmbFilterDilate3x3u8_v2(level.state.get(), area.x1 + 1, area.y1 + 1, level.width, scratch, level.width);
     for (int32_t y = area.y0; y <= area.y1; ++y)

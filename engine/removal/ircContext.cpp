@@ -446,7 +446,7 @@ void IrcContext::copyRowsBefore(const Level& level, int32_t pass)
             std::copy_n(&level.match[level.at(level.target.x0, y)], level.target.columns(),
                         &rowsBefore_[i * level.width + level.target.x0]);
     }
-    if (dspStrip_.rows) // the DSP also reads the row behind its strip
+    if (dspStrip_.rows) // the DSP also reads the row below its strip
         std::copy_n(&level.match[dspStrip_.first], dspStrip_.pixels + level.width, dspStrip_.match.get());
 }
 

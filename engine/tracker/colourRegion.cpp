@@ -109,8 +109,8 @@ void myrColorRegionModel::update(const myrImage& image, const myrRect& box)
         reinforce(window, findObject(myrWindow(image, part)));
 
     // The mask stays 0 in the window's first three and last two columns and rows. "from", the window's first
-    // pixel in "probability_", can lie a column or row behind centred(window), which rounds differently:
-    // results depend on it.
+    // pixel in "probability_", can lie a column further right or a row further down than centred(window),
+    // which rounds differently: results depend on it.
     constexpr uint32_t first = 3, last = 2;
     const uint8_t* const from =
         &probability_[size_t(size_.height / 2 - part.h / 2) * size_.width + size_.width / 2 - part.w / 2];
@@ -153,9 +153,9 @@ uint32_t myrColorRegionModel::findObject(const myrImage& window)
     return label;
 }
 
-// Fades the probabilities of the window's pixels, and of the column and the row behind it. Then raises those
-// of pixels with the object's label. If no object was found (label 0), that is every pixel. Results depend on
-// the additional column and row.
+// Fades the probabilities of the window's pixels, and of the column to its right and the row below it. Then
+// raises those of pixels with the object's label. If no object was found (label 0), that is every pixel.
+// Results depend on the additional column and row.
 void myrColorRegionModel::reinforce(zunSize2D window, uint32_t objectLabel)
 {
     constexpr float fade = 0.952381f, gain = 12.142857f;

@@ -115,7 +115,7 @@ void myrPixelPairFeatures::weigh(const myrImage& image, const myrWindowRow& row,
 {
     const size_t first = size_t(row.y) * image.stride + row.x;
     // Windows are weighed in groups of eight, of which the last may overlap the one before it. Loading every
-    // step-th pixel also reads those behind the last one, which the image's last row doesn't have.
+    // step-th pixel also reads step - 1 pixels past the last one, which may lie outside the image's last row.
     if (row.count >= 8 && row.y + size_.height < image.height) {
         for (uint32_t i = 0; i < row.count; i += 8) {
             const uint32_t group = std::min(i, row.count - 8);

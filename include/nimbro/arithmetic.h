@@ -357,7 +357,7 @@ NIMBRO_API void nmbDotProduct8x8u8(const uint8_t* ptch, const uint8_t* img, uint
 NIMBRO_API void nmbDotProduct11x12u8(const uint8_t* ptch, const uint8_t* img, uint32_t imgW, uint32_t imgH,
                                      int32_t nX, int32_t nY, uint32_t* dotProducts);
 
-/* The cross products of N pairs of 3-vectors, packed one behind the other; c may be a or b. */
+/* The cross products of N pairs of 3-vectors, packed one after the other; c may be a or b. */
 NIMBRO_API nmbResult nmbCrossProduct3x1f32(const float* a, const float* b, float* c, uint32_t N);
 
 /* Squared distances of vectors scaled to the length 1: |2 - 2 (a . b) invLenA invLenB| for each b, where

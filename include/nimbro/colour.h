@@ -323,7 +323,7 @@ NIMBRO_API void nmbColorRGBA8888ToLABu8(const uint8_t* src, uint32_t srcWidth, u
 /* Older form of nmbColorYCrCb420PseudoPlanarToRGB8888u8: packed rows only. */
 NIMBRO_API void nmbColorYUV420toRGB8888u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 /* From YCbCr 4:2:0 in video range (luma from 16 to 235), as decoded video has it, to the bytes R, G, B, 255.
- * The plane of chroma pairs, Cr FIRST, lies directly behind the luma. A stride of 0 means packed rows;
+ * The plane of chroma pairs, Cr FIRST, directly follows the luma. A stride of 0 means packed rows;
  * dstStride is rounded down to a multiple of 4.
  *
  * Most decoders give Cb first, and separate planes: examples/jobs/videoFrame.h converts their frames. */
@@ -332,7 +332,7 @@ NIMBRO_API void nmbColorYCrCb420PseudoPlanarToRGB8888u8(const uint8_t* src, uint
                                                         uint32_t srcCStride, uint8_t* dst,
                                                         uint32_t dstStride);
 
-/* Rows are packed. The plane of chroma pairs, Cb first, lies directly behind the luma. */
+/* Rows are packed. The plane of chroma pairs, Cb first, directly follows the luma. */
 
 /* From YCbCr 4:2:0 in video range to 16 bits, with red in the low 5. */
 NIMBRO_API void nmbColorYUV420toRGB565u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);

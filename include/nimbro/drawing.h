@@ -53,7 +53,7 @@ NIMBRO_API void inmbQuicksortEdges(INMB_Edges* edges, int32_t left, int32_t righ
 NIMBRO_API int32_t inmbQuicksortPartitionEdges(INMB_Edges* edges, int32_t left, int32_t right,
                                                int32_t pivotIndex, inmbEdgeOrder* compare);
 
-/* ---- Drawing in one channel, three interleaved channels, or three planes one behind the other ---- */
+/* ---- Drawing in one channel, three interleaved channels, or three planes one after the other ---- */
 
 /* A line goes from p0 to p1. p1 itself is left out, unless both points are the same. */
 

@@ -167,7 +167,7 @@ NIMBRO_API uint32_t nmbMserNN8Init(uint32_t width, uint32_t height, uint32_t del
 NIMBRO_API void nmbMserRelease(nmbMserHandle* mserHandle);
 
 /* The results of the functions that find stable regions: the contour of a region is the list of all its
- * pixels. pointsArray holds these points, each a column and a row, one contour behind the other; it has room
+ * pixels. pointsArray holds these points, each a column and a row, one contour after the other; it has room
  * for pointsArraySize points. Bright regions come first. The other arrays have room for maxContours contours.
  * For each contour they hold:
  * - numPointsInContour: its number of points.

@@ -131,7 +131,7 @@ NIMBRO_API int32_t nmbNCCPatchOnSquare8x8u8_v2(const uint8_t* patch, const uint8
                                                int32_t* bestNCC, uint32_t findSubPixel, float* subX,
                                                float* subY);
 /* Searches for numSearches packed patches (templates) of patchWidth x patchHeight pixels, which lie one
- * behind the other. Each is searched around a centre of its own, in searchWidth x searchHeight positions;
+ * after the other. Each is searched around a centre of its own, in searchWidth x searchHeight positions;
  * even numbers count as the next odd ones. The position of a window is that of its pixel (patchWidth / 2,
  * patchHeight / 2).
  *

@@ -210,7 +210,7 @@ NIMBRO_API void nmbFindForegroundIntegrateImageYCbCr420u32(
  * e (3 numbers), sumError that of |e|, and numPixels the number of pixels used. The sums are scaled as if
  * grey levels went from 0 to 1 instead of 255.
  *
- * warpedBorder has two numbers for each row of warpedImage: its first valid column and the one behind its
+ * warpedBorder has two numbers for each row of warpedImage: its first valid column and the one after its
  * last. Only pixels whose four neighbours are valid are used. targetDX and targetDY have rows of stride
  * elements, not bytes. Nothing is written when width or height is odd. */
 NIMBRO_API void nmbJacobianSE2f32(const uint8_t* warpedImage, const uint16_t* warpedBorder,

@@ -32,7 +32,7 @@ NIMBRO_API void nmbFindContoursDelete(nmbContourHandle* contourHandle);
  * borders keep marks.
  *
  * Contour c has numContourPoints[c] points, x before y, from contourStartPoints[c] on. The points of all
- * contours lie in pointBuffer, one contour behind the other. It has room for pointBufferSize values: the
+ * contours lie in pointBuffer, one contour after the other. It has room for pointBufferSize values: the
  * search needs two for each point, and a single one more at the end. All other arrays have maxNumContours
  * entries. When an array is full the search ends; numContours then counts the complete contours. */
 
@@ -93,7 +93,7 @@ NIMBRO_API void nmbDrawContourInterleavedu8(uint8_t* src, uint32_t srcWidth, uin
                                             uint32_t reserved, uint32_t outline, uint8_t color0,
                                             uint8_t color1, uint8_t color2, uint8_t holeColor0,
                                             uint8_t holeColor1, uint8_t holeColor2);
-/* Draws contours into three planes, which lie one behind the other. */
+/* Draws contours into three planes, which lie one after the other. */
 NIMBRO_API void nmbDrawContourPlanaru8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint32_t nContours, const uint32_t* holeFlag,
                                        const uint32_t* numContourPoints, uint32_t* const* contourStartPoints,

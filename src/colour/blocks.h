@@ -86,7 +86,7 @@ struct YuvTerms {
     }
 };
 
-// ---- 4:2:0 in one buffer: a plane of luma, directly behind it a plane of chroma pairs
+// ---- 4:2:0 in one buffer: a plane of luma, directly followed by a plane of chroma pairs
 
 template <YuvFormula Formula, class Pixels, bool CrFirst, bool Rotated>
 struct Yuv420 {

@@ -140,7 +140,7 @@ private:
     }
 };
 
-// Converts a part of a unit, two rows at a time: rows y and y + 1 of a block lie one behind the other in
+// Converts a part of a unit, two rows at a time: rows y and y + 1 of a block lie one after the other in
 // memory, so that one load reads both.
 template <class Unit>
 [[gnu::always_inline]] inline void convertPart(const uint8_t* unit, uint32_t y, uint8_t* dst,

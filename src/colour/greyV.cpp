@@ -96,7 +96,7 @@ uint8x16_t weighted(const uint8_t* from)
         const __m128i rounding = _mm_set1_epi32((centre << Shift) + (1 << (Shift - 1)));
         return _mm_srai_epi32(_mm_add_epi32(sum, rounding), Shift);
     };
-    // The last 4 pixels are loaded with the 4 bytes before them, to read nothing behind the 16 pixels.
+    // The last 4 pixels are loaded with the 4 bytes before them, to read nothing past the 16 pixels.
     return (uint8x16_t)_mm_packus_epi16(_mm_packs_epi32(four(0, 0), four(12, 0)),
                                         _mm_packs_epi32(four(24, 0), four(32, 4)));
 }

@@ -41,7 +41,7 @@ struct MoveBytes {
     static constexpr size_t pixels = Source::bytes == 3 && Destination::bytes == 3 ? 5 : 4;
     static constexpr size_t reach = threes ? 6 : 4;
 
-    // The order of bytes for arrange(). Bytes behind the last whole pixel keep their value, so that an image
+    // The order of bytes for arrange(). Bytes after the last whole pixel keep their value, so that an image
     // can be converted in place.
     static constexpr int source(int to)
     {

@@ -112,7 +112,7 @@ public:
         constexpr bool threes = Layout::bytes == 3;
         for (int i = 0; i < 4; ++i) {
             // With 3 bytes to a pixel, the last 4 pixels are loaded with the 4 bytes before them, to read
-            // nothing behind the 16 pixels.
+            // nothing past the 16 pixels.
             const int skipped = threes && i == 3 ? 4 : 0;
             const __m128i bytes =
                 _mm_loadu_si128(reinterpret_cast<const __m128i*>(from + 4 * i * Layout::bytes - skipped));

@@ -13,7 +13,7 @@ struct DeviceMemory {
     uint32_t length = 0; // mapped bytes: whole pages
 };
 
-// The ioctl requests of the allocator, /dev/ion. Behind each stands the record that it takes.
+// The ioctl requests of the allocator, /dev/ion, each with the record that it takes.
 enum DeviceRequest : uint32_t {
     allocateRequest = 0xC0144900, // AllocateRecord
     mapRequest = 0xC0084902,      // ShareRecord

@@ -25,8 +25,8 @@ Marks eitherOf(const uint8_t* marks)
     return any;
 }
 
-// Skips blocks of Size marks in which no mark has any of "bits" set. Returns the first other block, or "end"
-// or a place behind it if there is none.
+// Skips blocks of Size marks in which no mark has any of "bits" set. Returns the first other block. If there
+// is none, returns "end" or a place past it.
 template <uint8_t bits, size_t Size = 16>
 const uint8_t* skipUnmarked(const uint8_t* marks, const uint8_t* end)
 {

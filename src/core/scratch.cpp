@@ -61,7 +61,7 @@ struct Block {
     void* payload = nullptr;
 };
 
-// A heap block with room for the header and an aligned payload behind it.
+// A heap block with room for the header and an aligned payload after it.
 Block makeBlock(uint32_t size, uint32_t alignment)
 {
     const Size total = Size(size) + alignment + (sizeof(Header) - 1);

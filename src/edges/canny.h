@@ -25,7 +25,7 @@ struct CannyThresholds {
 constexpr uint32_t cannyTangent = 13573;
 
 // The strengths of the gradients in a row, in the row above and in the row below. Each row has a 0 before its
-// first pixel and behind its last.
+// first pixel and after its last.
 template <class Strength>
 struct CannyStrengths {
     const Strength *above, *here, *below;
@@ -77,7 +77,7 @@ concept StepsOnDerivatives = requires(const DerivedImage& image, int32_t kernelS
 
 // Turns each weakEdge in the map of marks into an edge if it touches an edge, also at a corner, until nothing
 // changes. The stack holds the places in the map of those edges whose neighbours haven't been checked yet;
-// "top" points behind the last one. Edges that are found from place "end" on aren't checked.
+// "top" points past the last one. Edges that are found from place "end" on aren't checked.
 inline void growEdges(uint8_t* map, size_t pitch, const uint32_t* stack, uint32_t* top, size_t end)
 {
     while (top > stack) {
@@ -113,7 +113,7 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
         return derived;
 
     // The map of marks and the rows of strengths have a margin of one pixel on each side. growEdges() also
-    // reads a byte behind the map.
+    // reads a byte past the map.
     const Size around = Size(width) + 2;
     const ScratchParts<uint8_t, uint32_t, uint32_t> memory(
         {around * (Size(height) + 2) + Size(1), Size(width) * height, around * 3}, unalignedScratch);

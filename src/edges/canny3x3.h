@@ -76,7 +76,7 @@ inline void clearFrame(const CannyCall& call)
         clear(call.dst.row(y), call.width);
         if (call.withGradients())
             for (const Plane<int16_t>& plane : {call.gx, call.gy})
-                // Clears the gaps between the rows too, but nothing behind the last row.
+                // Clears the gaps between the rows too, but nothing after the last row.
                 clear(plane.row(y), y + 1 < call.height ? plane.stride / sizeof(int16_t) : call.width);
     }
 }

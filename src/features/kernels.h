@@ -14,7 +14,7 @@ typedef uint32_t nmbCornerScore(const uint8_t* centre, const int32_t* ringOffset
 typedef uint32_t nmbMserMask(nmbMserHandle* handle);
 
 /* Write the bounding rectangle of each region: its first and last column, its last and first row. The points
- * lie in xy, one region behind the other, or in pathArray, where those of region i begin at
+ * lie in xy, one region after the other, or in pathArray, where those of region i begin at
  * staPointsInPath[i]. */
 typedef void nmbMserBoxes(const uint16_t* xy, uint32_t numContours, const uint32_t* numPointsInContour,
                           uint16_t* recArray);

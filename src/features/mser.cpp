@@ -73,7 +73,7 @@ void nmbMserExtu8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t src
                 contourNodeId, contourNodeCounter);
 }
 
-// The common part of the functions that return 0 for a null pointer. "arguments" are those behind srcStride.
+// The common part of the functions that return 0 for a null pointer. "arguments" are those after srcStride.
 template <auto& portable, class... T>
 static uint32_t findRegions(Choice<portable> choice, nmbMserHandle* mserHandle, const uint8_t* srcPtr,
                             uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T... arguments)

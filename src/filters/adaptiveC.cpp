@@ -32,7 +32,7 @@ bool adaptiveThresholdFillConstant(uint8_t* dst, uint32_t srcWidth, uint32_t src
     if (!isUnknown && !all && !none)
         return false;
     const uint8_t result = !isUnknown && all == (thresholdType == 0) ? maxValue : 0;
-    // For an unknown type, the public header promises zeros also in the padding behind each row but the last.
+    // For an unknown type, the public header promises zeros also in the padding after each row but the last.
     for (size_t y = 0; y < srcHeight; ++y)
         std::fill_n(dst + y * dstStride, isUnknown && y + 1 < srcHeight ? dstStride : srcWidth, result);
     return true;

@@ -144,7 +144,7 @@ void filterBox3x3(const uint8_t* source, uint32_t width, uint32_t height, uint32
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
     using Sums = EvenOdd<uint16x8_t>; // down columns
-    // The columns behind the odd ones; shifted() returns those before the even ones.
+    // The columns to the right of the odd ones; shifted() returns those to the left of the even ones.
     const auto behind = [](uint16x8_t even, uint16x8_t right) { return vextq_u16(even, right, 1); };
     for (size_t y = 0; y < height; ++y) {
         const bool isInside = y && y + 1 < height;
@@ -224,7 +224,7 @@ struct FloatBoxSteps {
             store(x);
         }
         // Windows of 1 and 3 pixels are added up afresh, so that a large pixel doesn't take the digits of the
-        // small ones behind it.
+        // small ones after it.
         if (reach < 2) {
             for (; x + reach + 4 <= n; x += 4)
                 for (int i = 0; i < 4; ++i) {

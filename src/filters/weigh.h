@@ -13,7 +13,7 @@
 
 namespace nmb::filters {
 
-// Returns a function taps(i), which returns row i of a kernel whose rows of "width" taps lie behind each
+// Returns a function taps(i), which returns row i of a kernel whose rows of "width" taps lie one after the
 // other.
 template <class Tap>
 constexpr auto packedTaps(const Tap* taps, size_t width)
@@ -74,7 +74,7 @@ uint32_t weighOne(const Pixel* pixels, Taps taps, size_t count)
     return sum;
 }
 
-// Filters a line with a kernel of one row, "count" taps, as if zeros stood before and behind the line.
+// Filters a line with a kernel of one row, "count" taps, as if zeros stood before and after the line.
 // whole(n, to, line) must write n results whose windows lie inside the line; the first window begins at its
 // argument "line". single(sum) must return the result for a window that reaches outside, from its sum of
 // products.

@@ -168,9 +168,9 @@ void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, 
         gather(Group{{n - size}});
 }
 
-// Filters a line as if zeros stood before and behind it: weighLine() in vectors, with the same parameters.
+// Filters a line as if zeros stood before and after it: weighLine() in vectors, with the same parameters.
 // whole() also calculates the windows that reach beyond the line, from a copy of the line's end with zeros
-// behind. single() is called only for kernels of more than 32 taps.
+// after it. single() is called only for kernels of more than 32 taps.
 template <class D, class Pixel, class Tap, class Whole, class Single>
 void weighLineV(size_t width, D* to, const Pixel* line, const Tap* taps, size_t count, Whole whole,
                 Single single)

@@ -141,7 +141,7 @@ private:
         return true;
     }
 
-    // Makes row i a unit vector that is orthogonal to the others, except to rows behind it that are still to
+    // Makes row i a unit vector that is orthogonal to the others, except to rows after it that are still to
     // be filled. Returns false when it was a linear combination of the others, which leaves nothing but
     // rounding errors.
     bool makeOrthonormal(size_t i)

@@ -15,7 +15,7 @@ namespace nmb {
 template <size_t Size, class T>
 inline void prefetchNext(const T* strip)
 {
-    // Reaches 8 bytes behind the next strip, as filter windows also read the columns beside it.
+    // Reaches 8 bytes past the next strip, as filter windows also read the columns beside it.
     prefetchLine<2 * Size * sizeof(T) + 8>(strip);
 }
 

@@ -39,7 +39,7 @@ inline bool moveRow(From from, To to, size_t n)
     };
     auto a = load();
     constexpr auto size = static_cast<ptrdiff_t>(Size);
-    auto rest = static_cast<ptrdiff_t>(n - Size); // pixels behind "a"
+    auto rest = static_cast<ptrdiff_t>(n - Size); // pixels after "a"
     for (; rest >= 2 * size; rest -= 2 * size) {
         from.prefetch();
         const auto b = load();

@@ -208,7 +208,7 @@ NMB_INLINE V from(__m128i a)
         return (V)__builtin_shufflevector(a, a, 0);
 }
 
-// Returns table[index] for each lane, or that lane of "outside" where the index lies behind the table.
+// Returns table[index] for each lane, or that lane of "outside" where the index lies past the table.
 template <class V, int n>
 NMB_INLINE V lookUp(const Several<V, n>& table, V index, V outside = V{})
 {

@@ -86,7 +86,7 @@ template <size_t Size, class Operation, class D, class... S>
 
 #pragma clang diagnostic pop
 
-// Makes a row function from an operation on vectors of Size elements. The elements behind the last multiple
+// Makes a row function from an operation on vectors of Size elements. The elements after the last multiple
 // of Single are calculated one by one: there subnormal floats are kept, while the vector unit replaces them
 // by zero, and results depend on it. Everything is inlined: in narrow images a call for each row or block
 // would cost as much as its arithmetic.

@@ -7,7 +7,7 @@
 
 namespace nmb {
 
-// Prefetches the line of the cache with the byte "Ahead" bytes behind "from", which may lie outside the
+// Prefetches the line of the cache that holds the byte "Ahead" bytes after "from". It may lie outside the
 // image: a prefetch never faults.
 template <int Ahead, class T>
 [[gnu::always_inline]] inline void prefetchLine(const T* from)

@@ -42,7 +42,7 @@ struct AlignmentSums {
 
 // Calls addRow(row, begin, end, sums) for each row, where begin <= x < end are the columns whose pixels and
 // their four neighbours are all valid: "border" has the first valid column of each row of "warped", and the
-// one behind the last. Then writes the sums.
+// one after the last. Then writes the sums.
 template <class AddRow>
 void sumAlignment(AddRow addRow, const uint8_t* warped, const uint16_t* border, const uint8_t* target,
                   const int16_t* targetDX, const int16_t* targetDY, uint32_t width, uint32_t height,

@@ -135,7 +135,7 @@ NIMBRO_API uint32_t searchSimilarLinesInTile(const HoughLineParams* params, cons
                                              const uint16_t* counts, const float refPoint[2], uint32_t mode);
 // Extend a line at one end (0 or 1) into a neighbour tile. Return 0 when no neighbour has a line that
 // continues this one, else 1. scratchTile and work are working memory. tryExtendWithPattern tries three
-// neighbours in turn: pattern[i] is the edge type of the tile's corner or side behind which neighbour i lies.
+// neighbours in turn: pattern[i] is the edge type of the tile's corner or side beyond which neighbour i lies.
 // extendGlobalLine calls it with the pattern for the edge type at which the line ends.
 NIMBRO_API uint32_t extendGlobalLine(const HoughLineParams* params, HoughTileInfo* scratchTile,
                                      HoughGlobalLine* line, HoughGlobalLine* work, uint32_t end,

@@ -223,7 +223,7 @@ uint32_t tryExtendWithPattern(const HoughLineParams* params, HoughTileInfo* scra
                               HoughGlobalLine* line, HoughGlobalLine* work, uint32_t end,
                               HoughTileLine* tileLines, const uint16_t* counts, const uint32_t pattern[3])
 {
-    // Steps to the neighbour tile behind each corner or side.
+    // Steps to the neighbour tile beyond each corner or side.
     constexpr int8_t stepX[8] = {-1, 0, 1, 1, 1, 0, -1, -1}, stepY[8] = {-1, -1, -1, 0, 1, 1, 1, 0};
     float &x = end ? line->x2 : line->x1, &y = end ? line->y2 : line->y1;
     for (int i = 0; i < 3; ++i) {

@@ -54,7 +54,7 @@ void nmbTiltedIntegralu8s32C(const uint8_t* src, uint32_t srcWidth, uint32_t src
                              int32_t* dst, uint32_t dstStride)
 {
     // For each pixel of the previous row, the sum of the diagonal that runs from it up and to the right. The
-    // element behind them stays 0.
+    // element after the last pixel's stays 0.
     const Scratch<uint32_t> diagonals(Size(srcWidth) + 1, unalignedScratch);
     if (!diagonals) {
         logPrint(logError, libraryTag, "%s - scratch buffer allocation failed", "nmbTiltedIntegralu8s32C");

@@ -52,7 +52,7 @@ public:
 
     // Calls sumUp(top, bottom, sums, squares) and then row(y, boxes) for every row. sumUp() must make sums[x]
     // the sum of the pixels in columns 0 to x and rows top to bottom - 1, and squares[x] that of their
-    // squares. The sums are 0 before the first call. sumUp() may overwrite up to 8 elements ("block") behind
+    // squares. The sums are 0 before the first call. sumUp() may overwrite up to 8 elements ("block") after
     // them, so that it can store whole vectors.
     template <class SumUp, class Row>
     void eachRow(SumUp sumUp, Row row) const

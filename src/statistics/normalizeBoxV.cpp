@@ -66,7 +66,7 @@ auto inEights(Operation operation)
 
 // Moves boxes down by a row. sums[x] is the sum of the columns 0 to x of the rows that the boxes cover: the
 // row "in" is added and the row "out" subtracted. Works on eight pixels at a time, and overwrites up to seven
-// sums behind the row.
+// sums past the row.
 template <bool WithSquares>
 void moveSums(size_t n, const uint8_t* __restrict in, const uint8_t* __restrict out,
               uint32_t* __restrict sums, uint32_t* __restrict squares)

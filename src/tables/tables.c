@@ -105,5 +105,5 @@ const struct nmbKernelCell nmbKernelCells[NMB_KERNELS] = {
 
 #if __SIZEOF_POINTER__ == 4
 _Static_assert(sizeof(NMB_FUNC_MANAGER) == 28, "the remote library reads seven words");
-_Static_assert(sizeof(struct nmbPointerCell) == 8, "the remote library reads a cell's address behind it");
+_Static_assert(sizeof(struct nmbPointerCell) == 8, "the remote library reads the address after each cell");
 #endif

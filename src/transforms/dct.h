@@ -22,7 +22,7 @@ void eachDctBlock(Block block, const From* src, uint32_t width, uint32_t height,
     const Plane to(dst, dstStride);
     for (size_t y = 0; y < height; y += 8)
         for (size_t x = 0; x < width; x += 8) {
-            // Prefetches the line of the cache behind the next one, in each row.
+            // Prefetches the line of the cache after the next one, in each row.
             if (x * sizeof(From) % 32 == 0) {
                 const From* row = from.row(y) + x;
                 for (int i = 0; i < 8; ++i, row = from.below(row))

@@ -33,8 +33,8 @@ bool canSmoothInShorts(const Plane<const int16_t> map, uint32_t lowWidth, uint32
 constexpr uint32_t partWidth = 256;
 
 // What the weights need of part of a row of low frequencies: "smoothed" is above + 2 * low + below, "steps"
-// is low - below (see WeightedRow). Element 0 belongs to the column before the part, and one column more
-// follows behind it. The rest is room for whole vectors.
+// is low - below (see WeightedRow). For a part of n columns, element 0 belongs to the column before it, and
+// element n + 1 to the one after it. The rest is room for whole vectors.
 struct Part {
     int16_t smoothed[partWidth + 16], steps[partWidth + 16];
 };

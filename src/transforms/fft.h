@@ -45,7 +45,7 @@ concept FftNumbers = requires(typename N::Number a, ComplexOf<N> z, const uint32
     a = N::negate(a);
     a = N::multiply(a, int16_t());
     z = N::multiply(z, N::factors(factors)[0]); // the first of three
-    // These are for complex values one behind the other. Between passes, loadParts() and storeParts() may
+    // These are for complex values one after the other. Between passes, loadParts() and storeParts() may
     // keep them in an order that is faster.
     z = N::load(values);
     z = N::loadParts(values);

@@ -256,7 +256,7 @@ private:
         for (size_t i = 0, group = 0; i + 4 <= n_ / 4; i += 4, group = nextReversed(group, n_ / 16))
             work(i, group);
     }
-    // How many groups a lane's group lies behind that of the first lane
+    // The distance of a lane's group from that of the first lane, in groups
     size_t distance(size_t lane) const { return n_ / 16 * (lane % 2 * 2 + lane / 2); }
 
     const uint32_t n_;

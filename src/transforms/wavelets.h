@@ -1,7 +1,7 @@
 // One level of a wavelet transform or of its inverse: first of the rows, then of the columns.
 //
 // A line is a row or a column. The transform turns its n samples into two bands: (n + 1) / 2 low frequencies
-// and, behind them, n / 2 high ones. The inverse reads the bands interleaved, so that element i is the
+// and, after them, n / 2 high ones. The inverse reads the bands interleaved, so that element i is the
 // frequency at the place of sample i.
 #pragma once
 
@@ -17,7 +17,7 @@
 namespace nmb::transforms {
 
 // Room beside the lines that along(), back() and turn() of a variant get: it may read so many numbers before
-// a line, and read or write so many behind it.
+// a line, and read or write so many after it.
 constexpr size_t cellsBefore = 8, cellsBehind = 24;
 
 constexpr size_t pitchOf(uint32_t width)
@@ -78,13 +78,13 @@ concept WaveletVariant = requires(const uint8_t* pixels, const int16_t* row, con
 
 // ---- Lines
 
-// The two bands of a line, with room before and behind each. operator[] reads them interleaved: low[0],
+// The two bands of a line, with room before and after each. operator[] reads them interleaved: low[0],
 // high[0], low[1] ...
 struct Bands {
     int16_t *low, *high;
 
     // memory is a line of n numbers with room on both sides. The gap between the bands, cellsBefore numbers,
-    // takes up part of the room behind the line.
+    // takes up part of the room after the line.
     Bands(int16_t* memory, uint32_t n) : low(memory), high(memory + (n - n / 2) + cellsBefore) {}
 
     int16_t& operator[](int32_t i) { return (i & 1 ? high : low)[i >> 1]; }
@@ -134,7 +134,7 @@ void transformRow(const int16_t* row, int16_t* copy, int16_t* out, uint32_t n)
     Variant::along(copy, out, out + low, low);
 }
 
-// The inverse of transformRow(): a row has the two bands one behind the other.
+// The inverse of transformRow(): a row has the two bands one after the other.
 template <WaveletVariant Variant>
 void rebuildLongRow(const int16_t* row, int16_t* memory, int16_t* out, uint32_t n)
 {

@@ -94,7 +94,7 @@ struct PortableWavelets {
             const Pair pair =
                 step<false>(LeGall(), [=](ptrdiff_t i) { return int32_t(line[ptrdiff_t(2 * k) + i]); });
             set(low[k], pair[0]);
-            // In a row of odd length, the last k writes one element behind the row, where there is room.
+            // In a row of odd length, the last k writes one element past the row, where there is room.
             set(high[k], pair[1]);
         }
     }

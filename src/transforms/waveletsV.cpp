@@ -175,8 +175,8 @@ struct VectorWavelets {
         }
     }
 
-    // Fewer than 8 pairs are transformed as a whole block, whose stores write behind both bands. As the high
-    // band may lie right behind the low one, it is stored last.
+    // Fewer than 8 pairs are transformed as a whole block, whose stores write past the ends of both bands. As
+    // the high band may directly follow the low one, it is stored last.
     static void along(const int16_t* line, int16_t* low, int16_t* high, size_t pairs)
     {
         const auto transformed = [=](size_t k) {

@@ -208,7 +208,7 @@ TEST(Rgb, ConvertsNarrowImagesLikeTheirRows)
     Bytes picture(stride * height);
     std::iota(picture.begin(), picture.end(), 0);
     const uint8_t* const from = picture.data();
-    // Converts "rows" rows from "row" on. Chroma planes that are written lie behind the image.
+    // Converts "rows" rows from "row" on. Chroma planes that are written follow the image.
     using Convert = void(uint32_t width, uint32_t row, uint32_t rows, const uint8_t* from, uint8_t* to);
     const struct {
         uint32_t rows; // rows that share chroma

@@ -66,7 +66,7 @@ TEST_P(Canny, GivesTheGradientsItCompares)
 {
     const Image<uint8_t> src(width, height, [](int x, int y) { return 2 * x + 3 * y; });
     Image<uint8_t> edges(width, height), alone = edges;
-    // The planes end with their last pixel: there is no gap behind their last row.
+    // The planes end with their last pixel: there is no gap after their last row.
     constexpr uint32_t pitch = width + 3, size = pitch * (height - 1) + width;
     std::vector<int16_t> gx(size + 1, 99), gy = gx;
     nmbFilterCanny3x3u8_v3(src.data(), width, height, 0, edges.data(), 0, gx.data(), gy.data(), 2 * pitch, 9,

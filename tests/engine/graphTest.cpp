@@ -103,9 +103,9 @@ TEST(Graph, RefusesLoopsAndSecondWriters)
     loop.sum("A", b, c, a);
     loop.copy("B", a, b);
     Channel end;
-    loop.copy("behind", b, end);
+    loop.copy("after", b, end);
     EXPECT_EQ(messageOf([&] { loop.run(); }),
-              "Graph::sortTopological(): loop(s) found involving nodes: A, B, behind");
+              "Graph::sortTopological(): loop(s) found involving nodes: A, B, after");
     writers.copy("A", a, b);
     writers.copy("B", c, b);
     EXPECT_EQ(messageOf([&] { writers.run(); }), "connection cannot have multiple source pins.");

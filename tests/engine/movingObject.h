@@ -1,4 +1,4 @@
-// Draws frames of a textured square that moves over a textured background, with interleaved chroma behind the
+// Draws frames of a textured square that moves over a textured background, with interleaved chroma after the
 // luma.
 #pragma once
 

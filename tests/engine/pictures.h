@@ -40,7 +40,7 @@ inline uint32_t grey(int value)
 }
 
 struct Box {
-    int left, top, right, bottom; // "right" and "bottom" are the first column and row behind it
+    int left, top, right, bottom; // "right" and "bottom" are the first column and row past it
 
     bool contains(int x, int y) const { return x >= left && x < right && y >= top && y < bottom; }
     Box within(int margin) const { return {left + margin, top + margin, right - margin, bottom - margin}; }

@@ -37,7 +37,7 @@ TEST_P(Solvers, CholeskyRefusesWhatItCantSolve)
 {
     const float b[5] = {1, 1};
     float diag[5], x[] = {7, 7, 7, 7, 7};
-    // Two rows among five: one of them belongs to a vector of four, the other one lies behind it.
+    // Two rows among five: one of them belongs to a vector of four, the other one follows it.
     const auto solve = [&](std::array<float, 4> A) {
         float all[] = {1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, A[0], A[1], 0, 0, 0, A[2], A[3]};
         return nmbSolveCholeskyf32(all, b, diag, 5, x);
@@ -192,7 +192,7 @@ TEST_P(Solvers, SingularMatricesHaveAllVectors)
                         for (size_t x = 0; x < rank; ++x)
                             A[y * n + zeros + x] = x == 0 ? 1 : float(y == x); // the first one is constant
                     EXPECT_LT(Decomposed(A, m, n).error(A), 3e-5)
-                        << m << " x " << n << ", rank " << rank << " behind " << zeros;
+                        << m << " x " << n << ", rank " << rank << " after " << zeros << " columns of zeros";
                 }
 }
 

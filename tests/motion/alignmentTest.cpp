@@ -84,7 +84,7 @@ TEST_P(Alignment, UsesOnlyPixelsWithinTheBorder)
         EXPECT_FLOAT_EQ(error, 500 / 255.f);
 
         for (size_t y = 0; y < size; ++y)
-            border[2 * y + 1] = 100; // far behind the rows' ends
+            border[2 * y + 1] = 100; // far past the rows' ends
         sum();
         EXPECT_EQ(pixels, 4u + 5 + 4 * 7);
     }

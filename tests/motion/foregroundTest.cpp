@@ -115,7 +115,7 @@ TEST_F(Foreground, NothingMatchesWithoutTolerance)
 TEST_F(Foreground, MasksOfAnySizeAreFilledWithinTheirBounds)
 {
     // Blocks are rounded down to one pixel. The image has 320 x 160 of them, more than fit in the mask;
-    // compare() checks the bytes behind its rows.
+    // compare() checks the bytes after its rows.
     compare(190, 90, 0);
     const Bytes larger = compare(width + 1, height, 0);
     EXPECT_EQ(std::count(larger.begin(), larger.end(), 255), 0);

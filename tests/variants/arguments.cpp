@@ -16,7 +16,7 @@ namespace {
 // function wrote outside the rows.
 constexpr uint8_t untouched = 0xA5;
 
-// Memory that ends directly before a page without access, so that a function that reads or writes behind a
+// Memory that ends directly before a page without access, so that a function that reads or writes past a
 // buffer crashes. The memory is kept for the next call.
 class Guarded {
 public:
@@ -242,7 +242,7 @@ struct Call::Plan {
     std::vector<double> numbers = {};
 };
 
-// Chooses the strides of a call one after the other, each with a new gap behind the rows, as Sizes::gaps
+// Chooses the strides of a call one after the other, each with a new gap after the rows, as Sizes::gaps
 // demands.
 class Call::Strides {
 public:
@@ -274,7 +274,7 @@ public:
         return isZero ? 0 : isShort ? stride - element : stride;
     }
 
-    // The number of unused elements behind each row of a buffer whose stride is no argument of the function,
+    // The number of unused elements after each row of a buffer whose stride is no argument of the function,
     // but a member of its record of correspondences.
     uint32_t gap() const { return gap_; }
 
@@ -323,7 +323,7 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
 }
 
 // Splits the function's row into words, and returns those for the arguments. Marks and tolerances, which
-// stand behind them, go to marks_, absolute_ and relative_.
+// follow them, go to marks_, absolute_ and relative_.
 std::vector<std::string> Call::parse()
 {
     std::istringstream text(function_.arguments);

@@ -27,7 +27,7 @@
 //   any 7 0..15 1|3  a number: any, this one, one between, one of these; the benchmark takes the first and
 //                    the last of the latter two
 //
-// Behind the arguments, where a function has rules of its own (the row says why):
+// After the arguments, where a function has rules of its own (the row says why):
 //
 //   ~1 ~1e-5r        results of the variants may differ by 1, or by 1e-5 of the larger one
 //   near2            a pixel of the result depends only on pixels up to 2 away from it: a part of an image
@@ -164,9 +164,9 @@ public:
     // The numbers that were taken by Choice::first or Choice::last, such as " 0 7".
     const std::string& chosen() const { return chosen_; }
 
-    // Whether the function's row has this mark behind the arguments, such as "!gaps".
+    // Whether the function's row has this mark after the arguments, such as "!gaps".
     bool has(const std::string& mark) const { return marks_.contains(mark); }
-    // The number behind a mark, such as 2 in "near2"; "otherwise" if the row doesn't have the mark.
+    // The number in a mark, such as 2 in "near2"; "otherwise" if the row doesn't have the mark.
     int number(const std::string& mark, int otherwise) const;
 
     // Copies a part of each image of a larger call into the images of this one: the part that begins at pixel
