@@ -75,19 +75,18 @@ class RoundedMean {
 public:
     explicit RoundedMean(size_t n) : part_(1 / static_cast<float>(n)) {}
 
-    uint8_t operator()(uint64_t sum) const
-    {
-        return toInteger<uint8_t>(static_cast<float>(sum) * part_ + 0.5f);
-    }
+    uint8_t operator()(auto sum) const { return toInteger<uint8_t>(static_cast<float>(sum) * part_ + 0.5f); }
 
 private:
     float part_;
 };
 
-inline void scaleWhole(const Scaling image)
+// Gives each pixel the mean of a block of across x down source pixels. Along an enlarged axis blocks are 1
+// pixel long, and means are repeated. The type Sum must hold the sum of a block.
+template <class Sum>
+void averageOrRepeat(const Scaling image, size_t across, size_t down)
 {
     const auto [src, srcWidth, srcHeight, dst, dstWidth, dstHeight] = image;
-    const size_t across = std::max(srcWidth / dstWidth, 1u), down = std::max(srcHeight / dstHeight, 1u);
     const size_t repeatX = std::max(dstWidth / srcWidth, 1u), repeatY = std::max(dstHeight / srcHeight, 1u);
     const RoundedMean mean(across * down);
     for (size_t y = 0; y < dstHeight; ++y) {
@@ -102,13 +101,27 @@ inline void scaleWhole(const Scaling image)
             continue;
         }
         for (size_t x = 0; x < dstWidth / repeatX; ++x) {
-            uint64_t sum = 0;
-            for (size_t i = 0; i < down; ++i)
+            Sum sum = 0;
+            for (size_t i = 0; i < down; ++i) {
+                const uint8_t* const from = src.row(top + i) + x * across;
+                // Left to itself, clang would read 4 bytes at a time.
+#pragma clang loop vectorize_width(16)
                 for (size_t j = 0; j < across; ++j)
-                    sum += src.row(top + i)[x * across + j];
+                    sum += from[j];
+            }
             std::fill_n(to + x * repeatX, repeatX, mean(sum));
         }
     }
+}
+
+inline void scaleWhole(const Scaling image)
+{
+    const size_t across = std::max(image.srcWidth / image.dstWidth, 1u),
+                 down = std::max(image.srcHeight / image.dstHeight, 1u);
+    if (across * down <= UINT32_MAX / 255) // 32 bits are enough, and faster
+        averageOrRepeat<uint32_t>(image, across, down);
+    else
+        averageOrRepeat<uint64_t>(image, across, down);
 }
 
 // ---- The choice. Loops is a class with the loops of one variant:

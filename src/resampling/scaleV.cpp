@@ -96,7 +96,10 @@ void setNearest(uint32_t src, uint32_t dst, uint16_t* to)
     CentreWalk walk(src, dst);
     for (uint32_t i = 0; i < dst; i += 8) {
         const EightFloats centres = nextEight(walk);
-        const uint16x8_t pixels = vcombine_u16(truncated(centres.low), truncated(centres.high));
+        // Saturates: in sources of more than 65,000 pixels, rounding errors can take the last positions past
+        // 65535.
+        const uint16x8_t pixels =
+            vcombine_u16(vqmovun_s32(toWords(centres.low)), vqmovun_s32(toWords(centres.high)));
         vst1q_u16(to + i, vminq_u16(pixels, last));
     }
 }

@@ -227,6 +227,8 @@ TEST_P(Scaling, NearestTakesThePixelsThatItShould)
     // The centre of column 10 lies at (10 + 1/2) * 2/3 = 7. The sum of the rounded steps is slightly less, so
     // the column is taken from column 6.
     EXPECT_EQ(columns(nearest, 8, 12), (Columns{0, 1, 1, 2, 3, 3, 4, 5, 5, 6, 6, 7}));
+    // Here the sum is too large and ends past 65535: the last columns must still come from the right border.
+    EXPECT_EQ(columns(nearest, 65482, 74330).back(), 65481u);
     EXPECT_EQ(columns(scaleNearestSteps, 65, 441)[440], 64u);
     EXPECT_EQ(columns(scaleNearestSteps, 129, 257)[129], 64u);
     for (const uint32_t ratio : {2, 3, 4}) {
