@@ -245,7 +245,13 @@ NIMBRO_API void nmb3ChannelTransformAffineClippedBCu8(const uint8_t* src, uint32
  * down, unless chosen otherwise; NIMBRO_INTERP_AREA is bilinear, too. For bilinear sampling, points on the
  * last column or row of src lie outside. Positions are added up in single precision, from column to column
  * and from row to row: in images of some thousand columns they can be off by part of a pixel. The portable
- * and the vector variant may differ by some grey levels. */
+ * and the vector variant may differ by some grey levels.
+ *
+ * To turn a picture clockwise around (x, y), by an angle with the cosine c and the sine s, proj is
+ *
+ *      c, s, x - c * x - s * y,
+ *     -s, c, y + s * x - c * y,
+ *      0, 0, 1 */
 
 /* Older form of nmbWarpPerspectiveu8_v3: bilinear, packed rows only. */
 NIMBRO_API void nmbWarpPerspectiveu8(const uint8_t* src, uint32_t srcwidth, uint32_t srcheight, uint8_t* dst,

@@ -100,10 +100,10 @@ inline ColumnRange columnsWithin(int64_t start, int64_t step, int64_t n, int64_t
 }
 
 // How far outside the source a point may lie and still be sampled, in Q16: "before" the first column or row,
-// "behind" the last one. eachClippedRow() uses "behind" to find the first column of a span, and behindAtEnd
+// "after" the last one. eachClippedRow() uses "after" to find the first column of a span, and afterAtEnd
 // to find its end: bicubic warps end a span before the source's last column or row, but can begin there.
 struct Reach {
-    int32_t before, behind, behindAtEnd;
+    int32_t before, after, afterAtEnd;
 };
 
 // The columns of a row of the result that lie inside the source, and the Q16 source position of each
@@ -116,7 +116,7 @@ struct ClippedSpan {
     int64_t yAt(size_t column) const { return y + int64_t(column) * yStep; }
 
     // Calls run(begin, end) for the columns whose source position lies within 0 <= x <= right and 0 <= y <=
-    // bottom, in Q16, and single(column) for each column of the span before and behind these.
+    // bottom, in Q16, and single(column) for each column of the span before and after these.
     template <class Run, class Single>
     void split(int64_t right, int64_t bottom, Run&& run, Single&& single) const
     {
@@ -133,7 +133,7 @@ struct ClippedSpan {
 };
 
 // For each row of the result: clears it, finds the columns that lie inside the source, writes the first of
-// them and the one behind the last to "border", and calls sample(row, span) to fill them. The end of a span
+// them and the one after the last to "border", and calls sample(row, span) to fill them. The end of a span
 // is calculated from the position of the row's last column, which is rounded once instead of once for each
 // step. So the span's last points can lie a little outside the source.
 template <size_t Channels, class Sample>
@@ -151,17 +151,17 @@ void eachClippedRow(const Source& src, const float* matrix, Plane<uint8_t> dst, 
     for (size_t row = 0; row < dstHeight; ++row, x += fixed(matrix[1]), y += fixed(matrix[4])) {
         uint8_t* to = dst.row(row);
         std::fill_n(to, Channels * dstWidth, uint8_t(0));
-        const auto within = [&](int64_t startX, int64_t startY, int32_t behind) {
-            return columnsWithin(startX, xStep, dstWidth, -reach.before, right + behind) &
-                   columnsWithin(startY, yStep, dstWidth, -reach.before, bottom + behind);
+        const auto within = [&](int64_t startX, int64_t startY, int32_t after) {
+            return columnsWithin(startX, xStep, dstWidth, -reach.before, right + after) &
+                   columnsWithin(startY, yStep, dstWidth, -reach.before, bottom + after);
         };
-        const ColumnRange inside = within(x, y, reach.behind);
+        const ColumnRange inside = within(x, y, reach.after);
         uint32_t* span = border + 2 * row;
         if (inside.begin >= inside.end) {
             span[0] = span[1] = dstWidth;
             continue;
         }
-        const ColumnRange fromEnd = within(x + xShift, y + yShift, reach.behindAtEnd);
+        const ColumnRange fromEnd = within(x + xShift, y + yShift, reach.afterAtEnd);
         span[0] = static_cast<uint32_t>(inside.begin);
         span[1] = std::max(fromEnd.begin < fromEnd.end ? static_cast<uint32_t>(fromEnd.end) : 0, span[0] + 1);
         sample(to, ClippedSpan{span[0], span[1], x, y, xStep, yStep});

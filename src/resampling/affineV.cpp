@@ -60,7 +60,7 @@ void samplePatch(const Source& src, Plane<uint8_t> patch, uint32_t width, uint32
         PointWalk walk(x, y, columnStep);
         for (size_t first = 0; first < width; first += pointsAhead) {
             const size_t n = std::min(pointsAhead, width - first);
-            // The source positions of up to 7 pixels behind the row's last one are set as well. These are
+            // The source positions of up to 7 pixels after the row's last one are set as well. These are
             // sampled, too, though their values aren't stored, so inside() must keep them in the source.
             const auto set = [&](size_t i, float32x4_t columns, float32x4_t rows) {
                 points.set(i, inside(columns, src.width), inside(rows, src.height), src.width, src.height,

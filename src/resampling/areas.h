@@ -35,7 +35,7 @@ public:
     const bool areRows;
 
     // areRows: where a span ends exactly between two pixels, its last pixel is the one before that border.
-    // For columns it is the one behind it, with weight 0. Results depend on it.
+    // For columns it is the one after it, with weight 0. Results depend on it.
     Coverage(uint32_t src, uint32_t dst, bool areRows)
         : inner(std::min(1.0f, static_cast<float>(dst) / static_cast<float>(src))), src(src), dst(dst),
           areRows(areRows)
@@ -72,7 +72,7 @@ public:
 
     // Ends a span with the source's last pixel and makes sure that its weights add up to 1, within 1/1024.
     // Called for the last span, and in large images also for the one before it, which rounding errors of
-    // "position" can let end behind the source.
+    // "position" can let end past the last pixel.
     [[gnu::noinline]] void end(Span& span) const
     {
         if (span.last >= src) {

@@ -11,7 +11,7 @@ namespace nmb::resampling {
 namespace {
 
 // Eight neighbouring spans: their weights, and the indices of their first and last pixels in the
-// Stretch (lookUps.h) that starts at source column "begin". "inner" are the indices of the pixels behind the
+// Stretch (lookUps.h) that starts at source column "begin". "inner" are the indices of the pixels after the
 // first ones, or 255, for which pick() gives 0, if those are the last ones.
 struct SpanWindow {
     float firstWeights[8], lastWeights[8];
@@ -120,7 +120,7 @@ private:
         return fits;
     }
 
-    // The indices behind "place", or 255 where these have reached the last pixels of their spans
+    // The indices after "place", or 255 where these have reached the last pixels of their spans
     static uint8x8_t next(uint8x8_t place, uint8x8_t last)
     {
         const uint8x8_t next = vqadd_u8(place, vdup_n_u8(1));

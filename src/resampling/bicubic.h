@@ -24,15 +24,15 @@ struct CubicTaps {
     int32_t pixel, begin, end;
     float part;
 
-    // The kernel covers one source pixel before "pixel" and "behind" (1 or 2) of them behind it. "position"
+    // The kernel covers one source pixel before "pixel" and "after" (1 or 2) of them after it. "position"
     // is in Q16.
-    CubicTaps(int64_t position, uint32_t size, int32_t behind)
+    CubicTaps(int64_t position, uint32_t size, int32_t after)
     {
         pixel = static_cast<int32_t>(std::clamp<int64_t>(position >> 16, 0, size - 1));
         // The point can lie a little outside the source, where "part" is negative or above 1.
         part = static_cast<float>(static_cast<int32_t>(position - int64_t(pixel) * 65536)) * (1 / 65536.0f);
         begin = std::max(pixel - 1, 0);
-        end = static_cast<int32_t>(std::min<int64_t>(int64_t(pixel) + behind + 1, size));
+        end = static_cast<int32_t>(std::min<int64_t>(int64_t(pixel) + after + 1, size));
     }
 
     float weight(int32_t at) const { return cubicWeight(std::fabs(static_cast<float>(at - pixel) - part)); }
@@ -83,7 +83,7 @@ struct CubicSum {
     }
 };
 
-// behindAtEnd is -1: where the end of a span is calculated, points on the last column or row of the source
+// afterAtEnd is -1: where the end of a span is calculated, points on the last column or row of the source
 // count as outside.
 constexpr Reach bicubicReach = {0, 0, -1};
 

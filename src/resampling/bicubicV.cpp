@@ -8,7 +8,7 @@ using namespace nmb::resampling;
 namespace {
 
 // The 3 x 3 kernel weights: one vector for each row of taps, whose lanes 0 to 2 are the taps before, at and
-// behind the point
+// after the point
 struct CubicWeights {
     float32x4_t above, beside, below;
 
@@ -24,11 +24,11 @@ struct CubicWeights {
         const float32x4_t before = vaddq_f32(vdupq_n_f32(3), vmulq_f32(far, g));
 
         const float32x2x2_t first = vzip_f32(vget_low_f32(before), vget_low_f32(inner));
-        const float32x2_t behind = vget_high_f32(inner);
-        const float32x4_t across = vcombine_f32(first.val[0], behind);
+        const float32x2_t after = vget_high_f32(inner);
+        const float32x4_t across = vcombine_f32(first.val[0], after);
         above = vmulq_lane_f32(across, first.val[1], 0);
         beside = vmulq_lane_f32(across, first.val[1], 1);
-        below = vmulq_lane_f32(across, behind, 1);
+        below = vmulq_lane_f32(across, after, 1);
     }
 };
 

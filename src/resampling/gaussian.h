@@ -57,8 +57,8 @@ public:
     float operator()(float sum) const { return static_cast<float>(sum * factor_); }
 
 private:
-    // Returns 1 / weight with the digits of single precision, but exactly 0.01 for 100. Results depend on
-    // that.
+    // Returns 1 / weight, rounded to a float and then to eight digits, but 0.01 for 100. Results depend on
+    // these digits, so they aren't calculated.
     static constexpr double factorOf(uint32_t weight)
     {
         switch (weight) {
@@ -199,14 +199,14 @@ private:
 };
 
 // ---- Doubling: even pixels lie on source pixels, odd ones halfway between two. The row or column before the
-// first one is a copy of the second one, the one behind the last is a copy of the last.
+// first one is a copy of the second one, the one after the last is a copy of the last.
 
 inline size_t before(size_t i, size_t n)
 {
     return i ? i - 1 : n > 1;
 }
 
-inline size_t behind(size_t i, size_t n)
+inline size_t after(size_t i, size_t n)
 {
     return std::min(i + 1, n - 1);
 }
@@ -217,7 +217,7 @@ struct DoubledRow {
     size_t width;
 
     DoubledRow(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, size_t y)
-        : above(src.row(before(y, srcHeight))), middle(src.row(y)), below(src.row(behind(y, srcHeight))),
+        : above(src.row(before(y, srcHeight))), middle(src.row(y)), below(src.row(after(y, srcHeight))),
           width(srcWidth)
     {
     }
@@ -233,7 +233,7 @@ struct DoubledRow {
     // Writes the pixels for the first and the last source column, which lack a neighbour, to both rows.
     void writeEnds(uint8_t* even, uint8_t* odd) const
     {
-        write(even, odd, 0, before(0, width), behind(0, width));
+        write(even, odd, 0, before(0, width), after(0, width));
         write(even, odd, width - 1, before(width - 1, width), width - 1);
     }
 

@@ -99,7 +99,7 @@ private:
     // The elements to allocate for a line or an axis of "size" pixels: rounded up to whole vectors
     static size_t lengthOf(uint32_t size) { return (size_t(size) + 15) / 16 * 16; }
 
-    // The elements of an Axis for one pixel: three arrays lie behind each other.
+    // The elements of an Axis for one pixel: three arrays, one after the other.
     struct Pixel {
         uint32_t at;
         Weight near, far;

@@ -90,7 +90,7 @@ public:
     {
         if (step.isValid) {
             step_ = static_cast<uint64_t>(step.size * (1ull << fraction));
-            // Where the last position would be wrong by more than 4 pixels, the exact step is taken instead.
+            // The rounded step is kept, unless it moves the last position by more than 4 pixels.
             if (std::abs(step.drift) < 4 ||
                 std::abs(int32_t((dst_ - 1) * src_ / dst_) - int32_t((dst_ - 1) * step_ >> fraction)) <= 4)
                 return;

@@ -18,13 +18,20 @@
 //     nmbScaleUpPoly...u8        polyphase*  all                        polyphase.h: mixes 4 x 4 pixels
 //     ...Gaussian5x5...          gaussian*   x 1/2, x 2                 gaussian.h
 //
+// The sizes hold for both axes. A factor of 1 is a whole one, too.
+//
 // So there is one way for each kind of result, and whole.h for sizes at which all pixels are made alike.
 // copyPixels.h, interpolate.h, areas.h, boxes.h and polyphase.h take neighbouring pixels of the result out of
 // 16 or 32 source pixels by table look-ups (lookUps.h). Where these lie further apart, they are read one by
 // one.
 //
-// This is the vector code. Portable code has plain loops in place of copyPixels.h and whole.h; they also do
-// most results of fewer than eight columns.
+// This is the vector code. In place of copyPixels.h and whole.h, portable code has plain loops: in scale.h,
+// nearestC.cpp, reduce.h and reduceC.cpp. They also do what these two don't serve:
+//
+//     most results of fewer than eight columns
+//     means of blocks of more than 4095 pixels, 128 columns or some 256 rows
+//     by area, one axis smaller and the other larger, both by whole factors
+//     copies of single pixels out of more than 65535 columns or rows
 #pragma once
 
 #include "core/rows.h"

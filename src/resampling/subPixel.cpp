@@ -59,7 +59,7 @@ public:
         inBlocks<8>(top + 1, bottom + 1, dst + 1, n - 1);
     }
 
-    // Writes a window that lies in the image with the column and the row behind it.
+    // Writes a window that lies in the image with the column and the row after it.
     void window(const uint8_t* src, ptrdiff_t stride, float* dst, int32_t width, int32_t height) const
     {
         if (width < 9) {

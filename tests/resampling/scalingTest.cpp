@@ -330,7 +330,7 @@ TEST_P(Scaling, WhiteStaysWhite)
     edge[33521] = 0;
     edge[33522] = 255;
     EXPECT_EQ(scaled(area, edge, 33616, 516846, 1).back(), 0);
-    // With so many columns, a float can't hold the index of the last one and rounds it up to one behind it.
+    // With so many columns, a float can't hold the index of the last one and rounds it up past the end.
     EXPECT_EQ(scaled(nmbScaleDownBLu8, Bytes(16777220, 255), 16777220, 15099498, 1).back(), 255);
 }
 
