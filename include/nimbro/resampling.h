@@ -233,7 +233,8 @@ NIMBRO_API nmbResult nmbTransformAffineClippedu8_v2(const uint8_t* src, uint32_t
 
 /* Bicubic warp for three interleaved channels. It uses only 3 x 3 of the 4 x 4 pixels of cubic interpolation:
  * for smooth results take nmb3ChannelWarpPerspectiveu8_v2 with 0, 0, 1 as the last row of its matrix. Pixels
- * that lie on the last column or row of src can become 0. */
+ * that lie on the last column or row of src can become 0. The portable and the vector variant may differ by
+ * some grey levels. */
 NIMBRO_API void nmb3ChannelTransformAffineClippedBCu8(const uint8_t* src, uint32_t srcWidth,
                                                       uint32_t srcHeight, uint32_t srcStride,
                                                       const float* affineMatrix, uint8_t* dst,

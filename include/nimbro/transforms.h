@@ -14,7 +14,9 @@ NIMBRO_BEGIN
  *
  * Where the image doesn't fill the last blocks, its last pixels are repeated. dst has srcHeight rows, but
  * they hold whole blocks: srcWidth rounded up to a multiple of 8. With a dstStride that is too small for
- * this, nothing is written. */
+ * this, nothing is written.
+ *
+ * Coefficients of the portable and the vector variant may differ by 1, as may the pixels of nmbIDCTs16. */
 NIMBRO_API void nmbDCTu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                          int16_t* dst, uint32_t dstStride);
 /* Calculates an image back from the coefficients of nmbDCTu8. Nothing is written unless width and height are

@@ -45,7 +45,9 @@ struct _Rect {
 // TARU_MODE_DSP_ONLY; in TARU_MODE_GPU_ONLY, segmentation fails when the GPU can't allocate its buffers; and
 // cloning uses a GPU in every mode.
 //
-// While a GPU is used for the first time in a process, only the main thread may call exit().
+// While a GPU is used for the first time in a process, only the main thread may end it, by exit() or by
+// returning from main(), and only if that thread has loaded the library: after a dlopen() on another thread
+// the process can crash.
 //
 // On a machine without a DSP use TARU_MODE_CPU: in TARU_MODE_DEFAULT each new tracker logs an error about it.
 enum OperationMode : uint32_t {
