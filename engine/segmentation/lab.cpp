@@ -55,7 +55,7 @@ void slicConvertToLab(const uint8_t* image, float* l, float* a, float* b, const 
     const uint32_t count = slicNodeCount();
     zun::graph::Strips strips("SLIC color node ", count, [&](uint32_t strip, zun::graph::HardwareType) {
         const auto [first, end] = zun::graph::evenShare(uint32_t(state.height), count, strip);
-        for (uint32_t y = first; y < end; ++y) {
+        for (uint32_t y = first; y < end && !state.isCancelled(); ++y) {
             const uint8_t* const row = image + size_t(y) * state.stride;
             const size_t to = size_t(y) * state.width;
             for (int32_t x = 0; x < state.width; ++x)

@@ -42,19 +42,29 @@ int32_t superpixelArea(int64_t pixels)
     return 4096;
 }
 
-// A client's picture and what is prepared from it. After read() the client may free the pixels, also when the
-// picture isn't prepared yet.
+// A client's picture and what is prepared from it.
 class Picture {
 public:
     explicit Picture(const _Image& image) : image_(image) {}
 
     const _ImageDimension& size() const { return image_.dimension; }
 
+    // Called when a run is going to use the picture, with the instance's mutex locked.
+    void require() { isRequired_ = true; }
+
+    // Called when the client replaces the picture, with the same mutex locked. Cancels the preparation,
+    // unless a run needs it. Afterwards the client may free the pixels.
+    void release() noexcept
+    {
+        isCancelled_ = !isRequired_;
+        read(); // reads nothing when cancelled, but waits until the worker has stopped reading
+    }
+
     // Converts the pixels to Lab, unless an earlier call has done so.
     void read() noexcept
     {
         std::lock_guard lock(mutex_);
-        if (isRead_)
+        if (isRead_ || isCancelled_)
             return;
         isRead_ = true;
         const auto [width, height] = std::pair(image_.dimension.width, image_.dimension.height);
@@ -63,8 +73,10 @@ public:
             return;
         try {
             slicSetGrid(int32_t(width), int32_t(height), rowStride(image_), superpixelArea(pixels), lab_);
+            lab_.cancelled = &isCancelled_;
             slicConvertToLab(image_.data, lab_.l.get(), lab_.a.get(), lab_.b.get(), lab_);
-            status_ = TARU_SUCCESS;
+            if (!isCancelled_)
+                status_ = TARU_SUCCESS;
         } catch (const std::exception&) { // no memory or no thread
             lab_ = {};
         }
@@ -92,7 +104,9 @@ public:
 
 private:
     const _Image image_;
-    std::mutex mutex_;
+    bool isRequired_ = false;
+    std::atomic<bool> isCancelled_ = false;
+    std::mutex mutex_; // held while the pixels are read
     bool isRead_ = false, isPrepared_ = false;
     Status status_ = TARU_ERROR_MALLOC;
     SlicState lab_;
@@ -100,8 +114,8 @@ private:
 };
 
 struct Request {
-    std::shared_ptr<Picture> picture;
-    const char* name; // the run's name in the log; null when the picture is only prepared
+    std::shared_ptr<Picture> picture; // null when the latest picture is only to be prepared
+    const char* name;                 // the run's name in the log
     SegPlane stroke, mask;
     bool isAsync;
     void* userData;
@@ -120,9 +134,9 @@ public:
     Status Run_Async(const _Image* stroke, _Image* mask, void* userData) override;
 
 private:
-    // Checks the arguments of a run, and sets "picture" to that of the latest init. "what" names the images
-    // in the log.
-    Status check(const _Image* stroke, const _Image* mask, const char* what,
+    // Checks the arguments of a run. When strokes of one kind are missing, fills the mask, else sets
+    // "picture" to that of the latest init. "what" names the images in the log.
+    Status begin(const _Image* stroke, const _Image* mask, const char* what,
                  std::shared_ptr<Picture>& picture);
     Status carryOut(Request& request);
     void report(Status status, const Request& request);
@@ -133,7 +147,12 @@ private:
     const std::unique_ptr<SlicGpu> gpu_; // null when the mode doesn't use one or there is none
 
     std::mutex mutex_;
-    std::shared_ptr<Picture> last_; // the picture of the latest init; guarded by the mutex
+    std::shared_ptr<Picture> last_;    // the picture of the latest init; guarded by the mutex
+    bool isPreparationQueued_ = false; // of the latest picture; guarded by the mutex
+
+    // The picture that the worker used last; only its thread touches the pointer. It keeps a replaced picture
+    // until the worker can free it, which takes too long for init().
+    std::shared_ptr<Picture> current_;
 
     std::atomic<bool> isBusy_ = false; // a Run_Async is queued or carried out
 
@@ -158,47 +177,15 @@ Status ObjectSegmentationImplCpu::init(const _Image* image)
     std::lock_guard lock(mutex_);
     try {
         auto next = std::make_shared<Picture>(*image);
-        if (!worker_.submit({.picture = next}))
+        if (!isPreparationQueued_ && !worker_.submit({}))
             return refuse(TARU_ERROR_SEG, "TARU::ObjectSegmentation: fail to create thread");
+        isPreparationQueued_ = true;
         if (last_)
-            last_->read(); // from now on the client may free its pixels
+            last_->release();
         last_ = std::move(next);
     } catch (const std::bad_alloc&) {
         return refuse(TARU_ERROR_MALLOC, "TARU::ObjectSegmentation: fail to create thread");
     }
-    return TARU_SUCCESS;
-}
-
-Status ObjectSegmentationImplCpu::check(const _Image* stroke, const _Image* mask, const char* what,
-                                        std::shared_ptr<Picture>& picture)
-{
-    {
-        std::lock_guard lock(mutex_);
-        picture = last_;
-    }
-    if (!picture)
-        return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectSegmentation: No input image loaded");
-    if (!stroke || !stroke->data)
-        return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectSegmentation: no valid stroke image");
-    if (!mask || !mask->data)
-        return refuse(TARU_ERROR_INVALID_PARAM,
-                      "TARU::ObjectSegmentation: no valid memory to store the output mask");
-    for (const _Image* const image : {stroke, mask})
-        if (image->dimension.width != picture->size().width ||
-            image->dimension.height != picture->size().height)
-            return refuse(
-                TARU_ERROR_SEG,
-                "TARU::ObjectSegmentation: input image should have the same dimension as stroke and mask.");
-    if (stroke->channels != 1 || mask->channels != 1)
-        return refuse(
-            TARU_ERROR_SEG,
-            "TARU::ObjectSegmentation: 1-channel %s acceptable. Stroke channels = %u, mask channels = %u",
-            what, stroke->channels, mask->channels);
-    if (!isWhole(*stroke))
-        return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectSegmentation: no valid stroke image");
-    if (!isWhole(*mask))
-        return refuse(TARU_ERROR_INVALID_PARAM,
-                      "TARU::ObjectSegmentation: no valid memory to store the output mask");
     return TARU_SUCCESS;
 }
 
@@ -223,11 +210,44 @@ bool fillPlainMask(const _Image& stroke, const _Image& mask)
     return true;
 }
 
+Status ObjectSegmentationImplCpu::begin(const _Image* stroke, const _Image* mask, const char* what,
+                                        std::shared_ptr<Picture>& picture)
+{
+    std::lock_guard lock(mutex_);
+    if (!last_)
+        return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectSegmentation: No input image loaded");
+    if (!stroke || !stroke->data)
+        return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectSegmentation: no valid stroke image");
+    if (!mask || !mask->data)
+        return refuse(TARU_ERROR_INVALID_PARAM,
+                      "TARU::ObjectSegmentation: no valid memory to store the output mask");
+    for (const _Image* const image : {stroke, mask})
+        if (image->dimension.width != last_->size().width || image->dimension.height != last_->size().height)
+            return refuse(
+                TARU_ERROR_SEG,
+                "TARU::ObjectSegmentation: input image should have the same dimension as stroke and mask.");
+    if (stroke->channels != 1 || mask->channels != 1)
+        return refuse(
+            TARU_ERROR_SEG,
+            "TARU::ObjectSegmentation: 1-channel %s acceptable. Stroke channels = %u, mask channels = %u",
+            what, stroke->channels, mask->channels);
+    if (!isWhole(*stroke))
+        return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectSegmentation: no valid stroke image");
+    if (!isWhole(*mask))
+        return refuse(TARU_ERROR_INVALID_PARAM,
+                      "TARU::ObjectSegmentation: no valid memory to store the output mask");
+    if (!fillPlainMask(*stroke, *mask)) {
+        last_->require();
+        picture = last_;
+    }
+    return TARU_SUCCESS;
+}
+
 Status ObjectSegmentationImplCpu::Run_Sync(const _Image* stroke, _Image* mask)
 {
     std::shared_ptr<Picture> picture;
-    const Status status = check(stroke, mask, "stroke/mask images are", picture);
-    if (status != TARU_SUCCESS || fillPlainMask(*stroke, *mask))
+    const Status status = begin(stroke, mask, "stroke/mask images are", picture);
+    if (!picture)
         return status;
     const std::optional<Status> result = worker_.submitAndWait(
         {.picture = picture, .name = "Run_Sync", .stroke = planeOf(*stroke), .mask = planeOf(*mask)});
@@ -238,8 +258,8 @@ Status ObjectSegmentationImplCpu::Run_Sync(const _Image* stroke, _Image* mask)
 Status ObjectSegmentationImplCpu::Run_Async(const _Image* stroke, _Image* mask, void* callUserData)
 {
     std::shared_ptr<Picture> picture;
-    const Status status = check(stroke, mask, "stroke image is", picture);
-    if (status != TARU_SUCCESS || fillPlainMask(*stroke, *mask))
+    const Status status = begin(stroke, mask, "stroke image is", picture);
+    if (!picture)
         return status;
     if (isBusy_.exchange(true))
         return refuse(TARU_ERROR_INTERNAL,
@@ -257,16 +277,21 @@ Status ObjectSegmentationImplCpu::Run_Async(const _Image* stroke, _Image* mask, 
 }
 
 // Prepares the picture, and cuts out the object if the request is a run. A run may find its picture
-// unprepared: one that a callback starts is carried out at once, perhaps before the request that init() has
-// queued.
+// unprepared: one that a callback starts is carried out at once, and the request that init() has queued
+// prepares only the latest picture.
 Status ObjectSegmentationImplCpu::carryOut(Request& request)
 {
-    const std::shared_ptr<Picture> picture = std::exchange(request.picture, nullptr);
-    const Status status = picture->prepare(gpu_.get(), mode_ == TARU_MODE_GPU_ONLY);
+    current_ = std::exchange(request.picture, nullptr);
+    if (!current_) {
+        std::lock_guard lock(mutex_);
+        isPreparationQueued_ = false;
+        current_ = last_;
+    }
+    const Status status = current_->prepare(gpu_.get(), mode_ == TARU_MODE_GPU_ONLY);
     if (status != TARU_SUCCESS || !request.name)
         return status;
     const Timer timer(request.name);
-    picture->cut(request.stroke, request.mask);
+    current_->cut(request.stroke, request.mask);
     return TARU_SUCCESS;
 }
 

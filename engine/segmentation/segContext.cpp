@@ -14,6 +14,8 @@ namespace TARU {
 SegContext::SegContext(SlicState picture, int32_t compactness) : slic_(std::move(picture))
 {
     superpixels_.resize(size_t(slicRun(slic_, compactness, labels_)));
+    if (superpixels_.empty()) // cancelled
+        return;
     for (int32_t y = 0; y < slic_.height; ++y)
         slicSumRuns(slic_, &labels_[size_t(y) * slic_.width], y, 0, slic_.width,
                     [&](int32_t label, const SlicSums& run) { superpixels_[label].add(run); });

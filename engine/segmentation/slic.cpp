@@ -134,7 +134,7 @@ int32_t slicRun(SlicState& state, int32_t compactness, std::unique_ptr<int32_t[]
     }
     slicInitSeeds(state);
     slicIterate(state, compactness, labels.get());
-    return slicEnforceConnectivity(state, labels.get());
+    return state.isCancelled() ? 0 : slicEnforceConnectivity(state, labels.get());
 }
 
 } // namespace TARU

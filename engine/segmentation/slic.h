@@ -7,6 +7,7 @@
 #include "nimbro/export.h"
 #include "taru/types.h"
 
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -51,8 +52,12 @@ struct SlicState {
     std::vector<SlicCentre> centres;
     SlicGpu* gpu = nullptr;     // computes a part of the distances; null for none
     bool noCpuFallback = false; // makes slicIterate throw when the GPU can't allocate its part
+    // Becomes true when the superpixels are no longer needed: slicConvertToLab and slicRun then return early.
+    // Null for never.
+    const std::atomic<bool>* cancelled = nullptr;
 
     size_t size() const { return size_t(width) * height; }
+    bool isCancelled() const { return cancelled && *cancelled; }
 };
 
 // The number of strips into which the work on an image is divided.
@@ -80,7 +85,7 @@ void slicIterate(SlicState& state, int32_t compactness, int32_t* labels);
 int32_t slicEnforceConnectivity(const SlicState& state, int32_t* labels);
 
 // Finds the superpixels of a picture whose Lab planes are set, and allocates the labels. Returns how many
-// there are.
+// there are, or 0 when it was cancelled.
 int32_t slicRun(SlicState& state, int32_t compactness, std::unique_ptr<int32_t[]>& labels);
 
 // Calls use(label, sums) for each run of pixels with the same label in row y, from pixel "first" to before

@@ -100,7 +100,7 @@ public:
 
     void run(int32_t* labels)
     {
-        for (int i = 0; i < iterations; ++i) {
+        for (int i = 0; i < iterations && !state_.isCancelled(); ++i) {
             placeClusters();
             label();
             updateCentres();

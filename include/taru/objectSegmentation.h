@@ -10,7 +10,7 @@ namespace TARU {
 // Strokes and masks are images of one channel, in any format, with the picture's size. In strokes 2 marks the
 // object and 1 the background; other values mark nothing. In masks each pixel is 2 or 1.
 //
-// Any thread may call init and the runs. They are carried out one after another, in the order of the calls.
+// Any thread may call init and the runs. Runs are carried out one after another, in the order of the calls.
 class NIMBRO_API ObjectSegmentation {
 public:
     // Reports the end of a Run_Async, on a thread of the instance, with the status that Run_Sync would have
@@ -28,9 +28,10 @@ public:
     // Sets the picture for the runs that follow. A pixel has four bytes: blue, green, red and one that is
     // ignored.
     //
-    // Returns at once. The picture is prepared on another thread, while the user draws strokes; runs wait
-    // until it is ready. When the preparation fails, they return its status, such as TARU_ERROR_MALLOC. The
-    // pixels must stay valid until another init has succeeded or the instance is deleted.
+    // Returns at once, unless a run has yet to read the picture before: then it waits for that. The picture
+    // is prepared on another thread, while the user draws strokes; runs wait until it is ready. When the
+    // preparation fails, they return its status, such as TARU_ERROR_MALLOC. The pixels must stay valid until
+    // another init has succeeded or the instance is deleted.
     virtual Status init(const _Image* image) = 0;
 
     // Cuts the object out: writes its mask. Pixels under a stroke get the stroke's value. When all strokes

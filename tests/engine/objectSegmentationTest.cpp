@@ -328,7 +328,7 @@ TEST(ObjectSegmentation, ReportsASetUpThatFailed)
     }
 }
 
-TEST(ObjectSegmentation, RunsOneAtATimeBehindTheCaller)
+TEST(ObjectSegmentation, RunsOneAtATimeInTheBackground)
 {
     struct Order {
         ObjectSegmentation* segmentation = nullptr;
@@ -374,39 +374,104 @@ TEST(ObjectSegmentation, RunsOneAtATimeBehindTheCaller)
         EXPECT_EQ(mask.pixels, disc.expected().pixels);
 }
 
+namespace {
+
+// Keeps the instance's worker busy: its first callback waits until the gate is opened.
+struct Gate {
+    std::promise<void> started, opened;
+    int reported = 0;
+
+    static void callback(int, void* userData, void*)
+    {
+        Gate& gate = *static_cast<Gate*>(userData);
+        if (gate.reported++ == 0) {
+            gate.started.set_value();
+            gate.opened.get_future().wait();
+        }
+    }
+};
+
+} // namespace
+
+TEST(ObjectSegmentation, PreparesOnlyTheLatestOfManyPictures)
+{
+    Gate gate;
+    const Disc first{32, 24, 8}, latest{120, 90, 30};
+    const Plane picture = first.picture(), strokes = first.strokes(), latestStrokes = latest.strokes();
+    Plane mask = first.mask(), latestMask = latest.mask();
+    const Segmentation segmentation = newSegmentation(Gate::callback, &gate);
+    ASSERT_EQ(segmentation->init(&picture), TARU_SUCCESS);
+    ASSERT_EQ(segmentation->Run_Async(&strokes, &mask, nullptr), TARU_SUCCESS);
+    gate.started.get_future().wait();
+    CapturedLog log("I TARU: TARU::ObjectSegmentation: fun_name=");
+    int refused = 0;
+    for (int i = 0; i < 300; ++i)
+        refused += segmentation->init(&picture) != TARU_SUCCESS;
+    EXPECT_EQ(refused, 0);
+    const Plane latestPicture = latest.picture();
+    EXPECT_EQ(segmentation->init(&latestPicture), TARU_SUCCESS);
+    gate.opened.set_value();
+    EXPECT_EQ(segmentation->Run_Sync(&latestStrokes, &latestMask), TARU_SUCCESS);
+    EXPECT_EQ(latestMask.pixels, latest.expected().pixels);
+    const std::vector<std::string> steps = log.take();
+    ASSERT_EQ(steps.size(), 2u);
+    EXPECT_TRUE(steps[0].starts_with("[initThreadEntry]"));
+    EXPECT_TRUE(steps[1].starts_with("[Run_Sync]"));
+}
+
+TEST(ObjectSegmentation, GivesPicturesBackWhileItPreparesThem)
+{
+    const Disc disc{640, 480, 150};
+    const Plane strokes = disc.strokes();
+    const Segmentation segmentation = newSegmentation();
+    std::unique_ptr<Plane> picture;
+    for (int i = 0; i < 30; ++i) {
+        auto next = std::make_unique<Plane>(disc.picture());
+        ASSERT_EQ(segmentation->init(next.get()), TARU_SUCCESS);
+        picture = std::move(next); // frees the one before
+        std::this_thread::sleep_for(std::chrono::microseconds(200 * i));
+    }
+    Plane mask = disc.mask();
+    EXPECT_EQ(segmentation->Run_Sync(&strokes, &mask), TARU_SUCCESS);
+    EXPECT_EQ(mask.pixels, disc.expected().pixels);
+}
+
 TEST(ObjectSegmentation, GoesOnAfterAFullQueue)
 {
-    struct Order {
-        std::promise<void> started, gate;
-        int reported = 0;
-    } order;
+    Gate gate;
     const Disc disc{32, 24, 8};
     const Plane picture = disc.picture(), strokes = disc.strokes();
     Plane mask = disc.mask();
-    Segmentation segmentation = newSegmentation(
-        [](int, void* userData, void*) {
-            Order& order = *static_cast<Order*>(userData);
-            if (order.reported++ == 0) {
-                order.started.set_value();
-                order.gate.get_future().wait();
-            }
-        },
-        &order);
+    Segmentation segmentation = newSegmentation(Gate::callback, &gate);
     ASSERT_EQ(segmentation->init(&picture), TARU_SUCCESS);
     ASSERT_EQ(segmentation->Run_Async(&strokes, &mask, nullptr), TARU_SUCCESS);
-    order.started.get_future().wait();
+    gate.started.get_future().wait();
     {
-        CapturedLog log("E TARU: ");
-        while (segmentation->init(&picture) == TARU_SUCCESS) {
-        }
+        CapturedLog log;
+        std::atomic<int> refused = 0;
+        std::vector<std::thread> threads;
+        for (int i = 0; i < 65; ++i) // one more than there is room for
+            threads.emplace_back([&] {
+                Plane own = disc.mask();
+                if (segmentation->Run_Sync(&strokes, &own) == TARU_SUCCESS) {
+                    EXPECT_EQ(own.pixels, disc.expected().pixels);
+                    return;
+                }
+                ++refused;
+                refused.notify_one();
+            });
+        refused.wait(0);
         EXPECT_EQ(segmentation->Run_Async(&strokes, &mask, nullptr), TARU_ERROR_INTERNAL);
-        order.gate.set_value();
-        while (segmentation->Run_Sync(&strokes, &mask) != TARU_SUCCESS) {
-        }
+        EXPECT_EQ(segmentation->init(&picture), TARU_ERROR_SEG);
+        gate.opened.set_value();
+        for (std::thread& thread : threads)
+            thread.join();
+        EXPECT_EQ(refused, 1);
     }
+    EXPECT_EQ(segmentation->init(&picture), TARU_SUCCESS);
     EXPECT_EQ(segmentation->Run_Async(&strokes, &mask, nullptr), TARU_SUCCESS);
     segmentation.reset();
-    EXPECT_EQ(order.reported, 2);
+    EXPECT_EQ(gate.reported, 2);
 }
 
 TEST(ObjectSegmentation, TakesTheNextPictureInACallback)
