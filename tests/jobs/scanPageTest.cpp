@@ -8,7 +8,8 @@ namespace {
 TEST(Jobs, ScanAPage)
 {
     // A page full of text, with bars for letters, below a heading in thick strokes. It is photographed from
-    // the side, in uneven light. Beside it are its shadow and a pen.
+    // the side, in uneven light. Beside it are its shadow and a pen. The table's boards have dark gaps, and
+    // end on the left.
     constexpr uint32_t width = 600, height = 800;
     const Grey page(width, height, [](int x, int y) {
         const bool heading = x > 60 && x < 540 && y > 40 && y < 160 && (x / 20 % 3 || y / 20 == 4);
@@ -28,7 +29,9 @@ TEST(Jobs, ScanAPage)
         for (uint32_t x = 0; x < photo.width; ++x) {
             const bool pen = x > 1060 && x < 1075 && y > 300 && y < 700;
             const bool shadow = x >= 12 && y >= 12 && lit.at(x - 12, y - 12);
-            const uint32_t level = pen ? 220 : lit.at(x, y) ? 30 + lit.at(x, y) * 3 / 4 : shadow ? 50 : 100;
+            const bool dark = 20 * x + y < 1200 || (x + 20 * y) % 2600 < 200; // floor, gaps
+            const uint32_t ground = dark ? 20 : shadow ? 50 : 100;
+            const uint32_t level = pen ? 220 : lit.at(x, y) ? 30 + lit.at(x, y) * 3 / 4 : ground;
             photo.at(x, y) = uint8_t(level * (2000 - x) / 2000);
         }
 
