@@ -13,6 +13,10 @@ TEST(Jobs, HoldAVideoStill)
     for (uint32_t y = 40; y < 80; ++y) // fine texture at the top has more corners than a list takes
         for (uint32_t x = 40; x < 280; ++x)
             street.at(x, y) = uint8_t((x / 4 + y / 4) % 2 * 60 + (x * 7 + y * 13) % 50);
+    for (int i = 0; i < 3; ++i) { // below it all is blurred: a change of light there looks like movement
+        const Grey sharp = street;
+        nmbFilterGaussian11x11u8_v2(&sharp.at(0, 88), 320, 168, 0, &street.at(0, 88), 0, 0);
+    }
     const auto film = [&](int time) { // seen by a shaking camera, with a moving object in front
         const float angle = 0.04f * std::sin(float(time)), c = std::cos(angle), s = std::sin(angle);
         const float toStreet[] = {
