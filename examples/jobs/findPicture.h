@@ -7,13 +7,29 @@
 //         if (finder.find(frame, toFrame))
 //             drawOver(frame, toFrame);
 //
-// To lay another picture over it, warp that with the inverse of toFrame (nmb3ChannelWarpPerspectiveu8_v2).
+// To lay another picture over it, take the corners of the first one to the frame, and warp the other one by
+// the transform that takes them back:
+//
+//     const float right = float(pictureWidth - 1), below = float(pictureHeight - 1), *const m = toFrame;
+//     const float corners[] = {0, 0, right, 0, right, below, 0, below};
+//     float inFrame[8], proj[9];
+//     for (int i = 0; i < 8; i += 2) {
+//         const float x = corners[i], y = corners[i + 1], z = m[6] * x + m[7] * y + m[8];
+//         inFrame[i] = (m[0] * x + m[1] * y + m[2]) / z;
+//         inFrame[i + 1] = (m[3] * x + m[4] * y + m[5]) / z;
+//     }
+//     nmbGetPerspectiveTransformf32(inFrame, corners, proj);
+//     nmbWarpPerspectiveu8_v2(other, pictureWidth, pictureHeight, 0, overlay, width, height, 0, proj);
+//
+// If the other picture has another size, give its own corners to nmbGetPerspectiveTransformf32. The overlay
+// is black around the picture. For colours there is nmb3ChannelWarpPerspectiveu8_v2.
 #pragma once
 
 #include "followPicture.h"
 
 // Picture and frames are grey levels in packed rows; the picture has some 450 pixels on its longer side. It
-// is found at any angle, from 0.4 to 1.5 times this size, tilted by up to 45 degrees and half hidden.
+// is found at any angle, from 0.4 to 1.5 times this size, tilted by up to 45 degrees and half hidden. It
+// needs detail all over: a drawing of a few smooth shapes isn't found.
 class FindPicture {
 public:
     FindPicture(const uint8_t* picture, uint32_t width, uint32_t height, uint32_t frameWidth,

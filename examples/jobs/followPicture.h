@@ -8,17 +8,16 @@
 class FollowPicture {
 public:
     FollowPicture(const uint8_t* picture, uint32_t width, uint32_t height)
-        : pixels_(picture, picture + std::size_t(width) * height),
-          picture_(pixels_.data(), width, height, width, 4)
+        : pixels_(picture, picture + std::size_t(width) * height), picture_(pixels_.data(), width, height)
     {
-        // Clouds, water and what is out of focus only have weak corners. Without these, nothing would hold
-        // such parts in place: the search begins with a much lower threshold than findCorners().
+        // Clouds, water and what is out of focus have only weak corners, but without any they would drift. So
+        // the search begins with a lower threshold than findCorners() does.
         constexpr uint32_t most = 400;
         std::vector<uint32_t> xy(2 * most);
         uint32_t count = picture_.complete ? most : 0;
         for (float threshold = 2; count == most && threshold < 1e6f; threshold *= 1.4f)
-            if (nmbGoodFeatureToTracku8(picture, picture_.levels[0].width, picture_.levels[0].height, width,
-                                        8, 8, threshold, xy.data(), most, &count) != NIMBRO_RESULT_OK)
+            if (nmbGoodFeatureToTracku8(picture, picture_[0].width, picture_[0].height, width, 8, 8,
+                                        threshold, xy.data(), most, &count) != NIMBRO_RESULT_OK)
                 count = 0;
         corners_.assign(xy.begin(), xy.begin() + 2 * count);
     }
@@ -28,125 +27,114 @@ public:
     // there or is mostly hidden.
     bool follow(const uint8_t* frame, uint32_t frameWidth, uint32_t frameHeight, float* toFrame) const
     {
-        // First roughly, on images of a quarter of the size. Then picture and frame show the same things at
-        // the same places, but for some pixels, and their light can be compared exactly.
-        const Pyramid pyramid(frame, frameWidth, frameHeight, frameWidth, 3);
+        // First roughly, with images of a quarter of the size. Then frame and picture lie on each other but
+        // for a few pixels, and their light can be compared.
+        const Pyramid pyramid(frame, frameWidth, frameHeight);
         float now[9];
         std::copy_n(toFrame, 9, now);
-        if (!pyramid.complete || !step(pyramid, 2, now) || !step(pyramid, 0, now))
+        if (corners_.empty() || !pyramid.complete || !step(pyramid, 2, now) || !step(pyramid, 0, now))
             return false;
         std::copy_n(now, 9, toFrame);
         return true;
     }
 
 private:
-    // Levels of an image: each has half the width and height of the one before it.
+    // An image and three more, each of half the size of the one before it. Only even sizes can be halved: up
+    // to 7 columns on the right and 7 rows below are left out.
     struct Pyramid {
         nmbPyramidLevel_v2 levels[4] = {};
-        uint32_t count;
         bool complete;
 
-        Pyramid(const uint8_t* image, uint32_t width, uint32_t height, uint32_t stride, uint32_t levelCount)
-            : count(levelCount)
+        Pyramid(const uint8_t* image, uint32_t width, uint32_t height)
         {
-            // Only even sizes can be halved: up to 7 columns on the right and 7 rows below are left out.
-            const uint32_t used = ~0u << (count - 1);
-            nmbPyramidAllocate_v2(levels, width & used, height & used, stride, 1, count, 0);
-            complete = !nmbPyramidCreateu8_v2(image, width & used, height & used, stride, count, levels);
+            nmbPyramidAllocate_v2(levels, width / 8 * 8, height / 8 * 8, width, 1, 4, 0);
+            complete = !nmbPyramidCreateu8_v2(image, width / 8 * 8, height / 8 * 8, width, 4, levels);
         }
-        ~Pyramid() { nmbPyramidDelete_v2(levels, count, 1); }
+        ~Pyramid() { nmbPyramidDelete_v2(levels, 4, 1); }
         Pyramid(const Pyramid&) = delete;
+        const nmbPyramidLevel_v2& operator[](int level) const { return levels[level]; }
     };
 
-    // Corrects toFrame by what one level of both pyramids shows.
-    bool step(const Pyramid& pyramid, int level, float* toFrame) const
+    static const uint8_t* pixels(const nmbPyramidLevel_v2& image)
     {
-        const nmbPyramidLevel_v2 &picture = picture_.levels[level], &frame = pyramid.levels[level];
-        const auto* const pixels = static_cast<const uint8_t*>(picture.data);
-        const float scale = float(1 << level);
-        const float *const t = toFrame, toLevel[] = {t[0],         t[1],         t[2] / scale, t[3], t[4],
-                                                     t[5] / scale, t[6] * scale, t[7] * scale, t[8]};
+        return static_cast<uint8_t*>(image.data);
+    }
+
+    // Corrects toFrame by comparing the images of one level.
+    bool step(const Pyramid& frames, int level, float* toFrame) const
+    {
+        const nmbPyramidLevel_v2 &frame = frames[level], &picture = picture_[level];
+        const nmbPyramidLevel_v2& half = picture_[level + 1];
+        const float scale = float(1 << level), *const m = toFrame;
+        const float toLevel[] = {m[0],         m[1],         m[2] / scale, //
+                                 m[3],         m[4],         m[5] / scale, //
+                                 m[6] * scale, m[7] * scale, m[8]};
 
         // The frame as the picture would look if it hadn't moved. Comparing it with the picture itself, not
         // with the last frame, keeps small errors from adding up.
         std::vector<uint8_t> unmoved(std::size_t(picture.stride) * picture.height);
-        nmbWarpPerspectiveu8_v2(static_cast<const uint8_t*>(frame.data), frame.width, frame.height,
-                                frame.stride, unmoved.data(), picture.width, picture.height, picture.stride,
-                                toLevel);
+        nmbWarpPerspectiveu8_v2(pixels(frame), frame.width, frame.height, frame.stride, unmoved.data(),
+                                picture.width, picture.height, picture.stride, toLevel);
         matchLight(picture, unmoved.data());
-        const Pyramid seen(unmoved.data(), picture.width, picture.height, picture.stride, 2);
-        if (corners_.empty() || !seen.complete)
-            return false;
+        std::vector<uint8_t> unmovedHalf(std::size_t(half.stride) * half.height);
+        nmbScaleDownBy2Gaussian5x5u8_v2(unmoved.data(), picture.width, picture.height, picture.stride,
+                                        unmovedHalf.data(), half.stride);
+        const nmbPyramidLevel_v2 seen[] = {{}, {unmovedHalf.data(), half.width, half.height, half.stride}};
 
-        const uint32_t count = uint32_t(corners_.size() / 2);
-        std::vector<float> places = corners_, found(corners_.size());
+        const std::size_t count = corners_.size() / 2;
+        std::vector<float> places = corners_, found(2 * count), matches;
         for (float& place : places)
             place /= scale;
         std::vector<int32_t> status(count);
-        nmbTrackLKOpticalFlowu8_v2(pixels, unmoved.data(), int32_t(picture.width), int32_t(picture.height),
-                                   int32_t(picture.stride), &picture, seen.levels, places.data(),
-                                   found.data(), status.data(), int32_t(count), 11, 11, 10, 2);
-        for (float& place : found)
-            place *= scale;
-        std::vector<uint16_t> followed, agreeing(count);
-        for (uint32_t i = 0; i < count; ++i)
-            if (status[i] == 1)
-                followed.push_back(uint16_t(i));
+        nmbTrackLKOpticalFlowu8_v2(pixels(picture), unmoved.data(), int32_t(picture.width),
+                                   int32_t(picture.height), int32_t(picture.stride), &picture, seen,
+                                   places.data(), found.data(), status.data(), int32_t(count), 11, 11, 10, 2);
+        for (std::size_t i = 0; i < 2 * count; i += 2)
+            if (status[i / 2] == 1)
+                matches.insert(matches.end(),
+                               {corners_[i], corners_[i + 1], scale * found[i], scale * found[i + 1]});
 
-        // Corners that are hidden, or that lie on moving objects, don't agree with the others. Some
-        // homography fits any four: it is right when many more agree.
-        const uint32_t candidates = uint32_t(followed.size());
-        const nmbCorrespondences corners{corners_.data(), found.data(),    2,         2,
-                                         count,           followed.data(), candidates};
-        const float near =
-            scale *
-            scale; // one pixel of the level: within two, the corners of blurred frames agree by chance
+        // Corners that are hidden, or that lie on moving objects, don't agree with the others. They agree to
+        // within a pixel of the level: within two, those of blurred frames do by chance.
         float movement[9], now[9];
-        uint32_t agree = 0;
-        if (nmbGeomHomographyRobustFitf32(&corners, movement, near) == NIMBRO_RESULT_OK)
-            nmbGeomHomographyEvaluatef32(&corners, movement, near, agreeing.data(), &agree);
-        if (agree < std::max(12u, count / 4))
+        if (fitMatches(matches, scale, movement) < std::max<std::size_t>(12, count / 4))
             return false;
-        // Fitted again to all corners that agree with it, the homography gets more exact.
-        const nmbCorrespondences good{corners_.data(), found.data(), 2, 2, count, agreeing.data(), agree};
-        nmbGeomHomographyFitf32(&good, movement);
         nmbMatrixMultiplyf32(toFrame, 3, 3, 0, movement, 3, 0, now, 0);
         std::copy_n(now, 9, toFrame);
         return true;
     }
 
-    // The flow takes a change of light for movement. So each of 4 x 4 parts of the frame gets the mean and
-    // the contrast that the picture has there.
+    // The flow takes a change of light for movement. So each of 4 x 4 parts of "seen" gets the mean and the
+    // contrast that the picture has there.
     static void matchLight(const nmbPyramidLevel_v2& picture, uint8_t* seen)
     {
+        const uint32_t width = picture.width, height = picture.height;
         for (uint32_t part = 0; part < 16; ++part) {
-            const uint32_t left = part % 4 * picture.width / 4, right = (part % 4 + 1) * picture.width / 4;
-            const uint32_t top = part / 4 * picture.height / 4, below = (part / 4 + 1) * picture.height / 4;
-            double contrast = 1, offset = 0;
-            // Something in front of the picture differs from it in any light, and is left out by and by.
-            for (const int limit : {256, 40, 20}) {
-                double count = 0, sums[2] = {}, squares[2] = {};
-                for (uint32_t y = top; y < below; y += picture.height / 128 + 1) // some samples will do
-                    for (uint32_t x = left; x < right; x += picture.width / 128 + 1) {
+            const uint32_t left = part % 4 * width / 4, right = (part % 4 + 1) * width / 4;
+            const uint32_t top = part / 4 * height / 4, below = (part / 4 + 1) * height / 4;
+            float contrast = 1, offset = 0;
+            // What stands in front differs from the picture in any light: each round leaves out more of it.
+            for (const float limit : {256.f, 40.f, 20.f}) {
+                std::vector<uint8_t> expected, shown; // samples from the same places in both images
+                for (uint32_t y = top; y < below; y += height / 100 + 1)
+                    for (uint32_t x = left; x < right; x += width / 100 + 1) {
                         const std::size_t at = std::size_t(y) * picture.stride + x;
-                        const int a = static_cast<const uint8_t*>(picture.data)[at], b = seen[at];
-                        if (b && std::abs(contrast * b + offset - a) < limit) { // beyond the frame all is 0
-                            ++count;
-                            sums[0] += a, squares[0] += a * a;
-                            sums[1] += b, squares[1] += b * b;
-                        }
+                        const uint8_t a = pixels(picture)[at], b = seen[at]; // b is 0 beyond the frame
+                        if (b && std::abs(contrast * float(b) + offset - float(a)) < limit)
+                            expected.push_back(a), shown.push_back(b);
                     }
-                if (count == 0)
+                const uint32_t count = uint32_t(shown.size());
+                if (count < 2)
                     break;
-                const auto variance = [&](int i) {
-                    return std::max(1., squares[i] / count - sums[i] / count * sums[i] / count);
-                };
-                contrast = std::sqrt(variance(0) / variance(1));
-                offset = (sums[0] - contrast * sums[1]) / count;
+                float means[2], variances[2];
+                nmbImageIntensityStats(expected.data(), count, 0, 0, count, 1, &means[0], &variances[0]);
+                nmbImageIntensityStats(shown.data(), count, 0, 0, count, 1, &means[1], &variances[1]);
+                contrast = std::sqrt(std::max(1.f, variances[0]) / std::max(1.f, variances[1]));
+                offset = means[0] - contrast * means[1];
             }
             uint8_t lit[256] = {};
             for (int level = 1; level < 256; ++level)
-                lit[level] = uint8_t(std::clamp(contrast * level + offset + 0.5, 1., 255.));
+                lit[level] = uint8_t(std::clamp(contrast * float(level) + offset + 0.5f, 1.f, 255.f));
             uint8_t* const first = &seen[std::size_t(top) * picture.stride + left];
             nmbTableLookupu8(first, right - left, below - top, picture.stride, lit, first, picture.stride);
         }

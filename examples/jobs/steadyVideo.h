@@ -10,7 +10,7 @@
 #include "followPicture.h"
 
 // Frames are grey levels in packed rows, at least 64 x 64. The first one must show what the others are held
-// to: begin behind a black one.
+// to: begin after a black one.
 class SteadyVideo {
 public:
     SteadyVideo(const uint8_t* firstFrame, uint32_t width, uint32_t height)

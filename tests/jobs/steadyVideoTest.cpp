@@ -13,7 +13,7 @@ TEST(Jobs, HoldAVideoStill)
     for (uint32_t y = 40; y < 80; ++y) // fine texture at the top has more corners than a list takes
         for (uint32_t x = 40; x < 280; ++x)
             street.at(x, y) = uint8_t((x / 4 + y / 4) % 2 * 60 + (x * 7 + y * 13) % 50);
-    for (int i = 0; i < 3; ++i) { // below it all is blurred: a change of light there looks like movement
+    for (int i = 0; i < 3; ++i) { // below it all is out of focus, and mustn't drift
         const Grey sharp = street;
         nmbFilterGaussian11x11u8_v2(&sharp.at(0, 88), 320, 168, 0, &street.at(0, 88), 0, 0);
     }
@@ -39,7 +39,7 @@ TEST(Jobs, HoldAVideoStill)
         }
         ASSERT_TRUE(video.hold(frame.data(), steady.data())) << time;
         // The frames themselves differ by at least 15.
-        EXPECT_LT(meanDifference(steady, first, 28), 10) << time;
+        EXPECT_LT(meanDifference(steady, first, 28), 6) << time;
     }
 }
 
