@@ -10,16 +10,12 @@ public:
     FollowPicture(const uint8_t* picture, uint32_t width, uint32_t height)
         : pixels_(picture, picture + std::size_t(width) * height), picture_(pixels_.data(), width, height)
     {
-        // Clouds, water and what is out of focus have only weak corners, but without any they would drift. So
-        // the search begins with a lower threshold than findCorners() does.
-        constexpr uint32_t most = 400;
-        std::vector<uint32_t> xy(2 * most);
-        uint32_t count = picture_.complete ? most : 0;
-        for (float threshold = 2; count == most && threshold < 1e6f; threshold *= 1.4f)
-            if (nmbGoodFeatureToTracku8(picture, picture_[0].width, picture_[0].height, width, 8, 8,
-                                        threshold, xy.data(), most, &count) != NIMBRO_RESULT_OK)
-                count = 0;
-        corners_.assign(xy.begin(), xy.begin() + 2 * count);
+        // Clouds, water and what is out of focus have only weak corners, but without any they would drift.
+        constexpr float weak = 2;
+        if (picture_.complete)
+            for (const uint32_t place :
+                 findCorners(picture, picture_[0].width, picture_[0].height, width, 8, 8, 400, weak))
+                corners_.push_back(float(place));
     }
 
     // toFrame takes the picture's pixels to the frame's: before the call to where the picture was in the last

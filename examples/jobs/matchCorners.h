@@ -16,13 +16,14 @@
 #include <vector>
 
 // At most "most" corners from all over an image: x, y. The search goes from top to bottom and stops when the
-// list is full. So it is repeated for stronger corners until all of them fit.
+// list is full. So it is repeated for stronger corners, with higher thresholds, until all of them fit.
 inline std::vector<uint32_t> findCorners(const uint8_t* image, uint32_t width, uint32_t height,
-                                         uint32_t stride, float distance, uint32_t border, uint32_t most)
+                                         uint32_t stride, float distance, uint32_t border, uint32_t most,
+                                         float threshold = 20)
 {
     std::vector<uint32_t> xy(2 * most);
     uint32_t count = most;
-    for (float threshold = 20; count == most && threshold < 1e6f; threshold *= 1.4f)
+    for (; count == most && threshold < 1e6f; threshold *= 1.4f)
         if (nmbGoodFeatureToTracku8(image, width, height, stride, distance, border, threshold, xy.data(),
                                     most, &count) != NIMBRO_RESULT_OK)
             count = 0;
