@@ -68,8 +68,8 @@ Block makeBlock(uint32_t size, uint32_t alignment)
     void* const start = allocateHeap(total);
     if (!start)
         return {};
-    const uintptr_t behindHeader = reinterpret_cast<uintptr_t>(start) + sizeof(Header) + alignment - 1;
-    return {start, total.value(), reinterpret_cast<void*>(behindHeader & ~uintptr_t(alignment - 1))};
+    const uintptr_t afterHeader = reinterpret_cast<uintptr_t>(start) + sizeof(Header) + alignment - 1;
+    return {start, total.value(), reinterpret_cast<void*>(afterHeader & ~uintptr_t(alignment - 1))};
 }
 
 bool isAligned(const void* pointer, uint32_t alignment)

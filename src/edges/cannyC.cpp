@@ -52,9 +52,9 @@ struct SmoothedSteps {
             const uint8_t* const pixel = smoothed + x;
             const int code = directionOf(*pixel - pixel[-1], *pixel - *(pixel - width));
             const ptrdiff_t right = code == down ? 0 : code == rising ? -1 : 1;
-            const uint16_t* const behind = code == across ? here : below;
+            const uint16_t* const after = code == across ? here : below;
             const uint16_t* const before = code == across ? here : above;
-            if (strength >= behind[ptrdiff_t(x) + right] && strength > before[ptrdiff_t(x) - right])
+            if (strength >= after[ptrdiff_t(x) + right] && strength > before[ptrdiff_t(x) - right])
                 codes[x] = uint8_t(strength >= high ? code | weak | strong : code | weak);
         }
     }

@@ -74,10 +74,10 @@ struct SmoothedSteps {
             const uint16x8_t here = columns.load(beside),
                              before = directions.choose(columns.load(beside - 1), columns.load(above),
                                                         columns.load(above + 1), columns.load(above - 1)),
-                             behind = directions.choose(columns.load(beside + 1), columns.load(below),
-                                                        columns.load(below - 1), columns.load(below + 1));
-            const uint8x8_t isLargest = vmovn_u16(vandq_u16(vcgeq_u16(here, vmaxq_u16(behind, least)),
-                                                            vcgtq_u16(here, before))),
+                             after = directions.choose(columns.load(beside + 1), columns.load(below),
+                                                       columns.load(below - 1), columns.load(below + 1));
+            const uint8x8_t isLargest = vmovn_u16(
+                                vandq_u16(vcgeq_u16(here, vmaxq_u16(after, least)), vcgtq_u16(here, before))),
                             isStrong = vmovn_u16(vcgeq_u16(here, enough));
             // Assembles a CannyCode from masks: vsli keeps the lowest bits, and fills those above them from
             // the next mask.
@@ -145,12 +145,12 @@ V marksOf(CannyStrengths<Strength> strengths, const Directions<V>& directions, V
     const auto [above, here, below] = strengths;
     const V strength = at(here),
             before = directions.choose(at(here - 1), at(above), at(above + 1), at(above - 1)),
-            behind = directions.choose(at(here + 1), at(below), at(below - 1), at(below + 1));
+            after = directions.choose(at(here + 1), at(below), at(below - 1), at(below + 1));
     // Of two equal strengths in a row or column the first one is the maximum; of two on a diagonal neither
     // is. Masks are -1: subtracting isStraight turns "greater" into "greater or equal".
     V isStraight = directions.isFlat | directions.isSteep;
     const V isLargest =
-        (V)(strength > __builtin_elementwise_max(before, low)) & (V)(strength - isStraight > behind);
+        (V)(strength > __builtin_elementwise_max(before, low)) & (V)(strength - isStraight > after);
     return isLargest & ((V)(strength > high) | Strength(weakEdge));
 }
 

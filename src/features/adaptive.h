@@ -34,11 +34,11 @@ using Products = std::array<int16_t*, 3>;
 
 // The peak of the parabola through the scores at position - 1, position and position + 1, in steps of 1/128
 // pixel.
-inline float peakPosition(uint32_t position, int32_t before, int32_t score, int32_t behind)
+inline float peakPosition(uint32_t position, int32_t before, int32_t score, int32_t after)
 {
     constexpr int32_t limit = 1 << 22;
-    const int32_t slope = std::clamp((behind - before) >> 1, -limit, limit);
-    const int32_t bend = ((behind + before) >> 1) - score;
+    const int32_t slope = std::clamp((after - before) >> 1, -limit, limit);
+    const int32_t bend = ((after + before) >> 1) - score;
     const int32_t offset = -128 * slope / (2 * (bend ? bend : 1));
     return static_cast<float>(int32_t(position) * 128 + offset) * (1 / 128.f);
 }

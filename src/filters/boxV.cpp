@@ -145,7 +145,7 @@ void filterBox3x3(const uint8_t* source, uint32_t width, uint32_t height, uint32
     const Plane dst(result, dstStride);
     using Sums = EvenOdd<uint16x8_t>; // down columns
     // The columns to the right of the odd ones; shifted() returns those to the left of the even ones.
-    const auto behind = [](uint16x8_t even, uint16x8_t right) { return vextq_u16(even, right, 1); };
+    const auto after = [](uint16x8_t even, uint16x8_t right) { return vextq_u16(even, right, 1); };
     for (size_t y = 0; y < height; ++y) {
         const bool isInside = y && y + 1 < height;
         const std::array rows = {src.row(y), src.row(y ? y - 1 : 1), src.row(isInside ? y + 1 : y)};
@@ -176,8 +176,8 @@ void filterBox3x3(const uint8_t* source, uint32_t width, uint32_t height, uint32
             prefetchLine<0>(below);
             movePointer(below, 32);
             const Sums middle = next(), last = next();
-            write(x, left, here, behind(here.even, middle.even));
-            write(x + 16, shifted(here.odd, middle.odd), middle, behind(middle.even, last.even));
+            write(x, left, here, after(here.even, middle.even));
+            write(x + 16, shifted(here.odd, middle.odd), middle, after(middle.even, last.even));
             left = shifted(middle.odd, last.odd);
             here = last;
         }
@@ -188,7 +188,7 @@ void filterBox3x3(const uint8_t* source, uint32_t width, uint32_t height, uint32
             left = sumsAt(rows, x - 1).even;
             here = sumsAt(rows, x);
         }
-        write(x, left, here, behind(here.even, outside));
+        write(x, left, here, after(here.even, outside));
     }
 }
 

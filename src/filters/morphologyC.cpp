@@ -23,13 +23,13 @@ void inSmallWindows(const uint8_t* source, uint32_t width, uint32_t height, uint
         const uint8_t* const below = src.row(y + (y + 1 < height));
         for (size_t from = 0; from < width; from += part) {
             const size_t n = std::min<size_t>(part, width - from);
-            const size_t before = from > 0, behind = from + n < width;
+            const size_t before = from > 0, after = from + n < width;
             uint8_t columns[part + 2];
-            for (size_t x = 1 - before; x < n + 1 + behind; ++x)
+            for (size_t x = 1 - before; x < n + 1 + after; ++x)
                 columns[x] = extreme(above[from + x - 1], here[from + x - 1], below[from + x - 1]);
             if (!before)
                 columns[0] = columns[1];
-            if (!behind)
+            if (!after)
                 columns[n + 1] = columns[n];
             uint8_t* const to = dst.row(y) + from;
             for (size_t x = 0; x < n; ++x)

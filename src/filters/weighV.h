@@ -176,7 +176,7 @@ void weighLineV(size_t width, D* to, const Pixel* line, const Tap* taps, size_t 
                 Single single)
 {
     constexpr size_t mostTaps = 32, shortLine = 48, atOnce = 8;
-    const size_t before = count / 2, behind = count - 1 - before;
+    const size_t before = count / 2, after = count - 1 - before;
     if (count > mostTaps)
         return weighLine(width, to, line, taps, count, whole, single);
     // The line, or one of its ends, with zeros for the pixels beyond.
@@ -185,12 +185,12 @@ void weighLineV(size_t width, D* to, const Pixel* line, const Tap* taps, size_t 
         std::copy_n(line, width, padded + before);
         return whole(width, to, padded);
     }
-    const size_t left = std::max(before, atOnce), right = std::max(behind, atOnce);
-    std::copy_n(line, left + behind, padded + before);
+    const size_t left = std::max(before, atOnce), right = std::max(after, atOnce);
+    std::copy_n(line, left + after, padded + before);
     whole(left, to, padded);
     whole(width - left - right, to + left, line + left - before);
     std::copy_n(line + width - right - before, before + right, padded);
-    std::fill_n(padded + before + right, behind, Pixel(0));
+    std::fill_n(padded + before + right, after, Pixel(0));
     whole(right, to + width - right, padded);
 }
 

@@ -15,7 +15,7 @@ inline uint32_t before(uint32_t i, uint32_t n)
     return i ? i - 1 : std::min(1u, n - 1);
 }
 // Returns the index of the element after element i of n. The last one is followed by itself.
-inline uint32_t behind(uint32_t i, uint32_t n)
+inline uint32_t after(uint32_t i, uint32_t n)
 {
     return std::min(i + 1, n - 1);
 }
@@ -39,7 +39,7 @@ void eachWeightedRow(int16_t* map, uint32_t width, uint32_t height, uint32_t str
         int16_t *const upper = bands.row(y), *const lower = bands.row(lowHeight + y);
         row(WeightedRow{.above = bands.row(before(y, lowHeight)),
                         .low = upper,
-                        .below = bands.row(behind(y, lowHeight)),
+                        .below = bands.row(after(y, lowHeight)),
                         .across = upper + lowWidth,
                         .down = lower,
                         .diagonal = lower + lowWidth,

@@ -20,7 +20,7 @@ void nmbEdgeWeightings16C(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edge
         const auto smoothed = [&](size_t x) { return row.above[x] + 2 * row.low[x] + row.below[x]; };
         const auto step = [&](size_t x) { return row.low[x] - row.below[x]; };
         for (uint32_t x = 0; x < row.width; ++x) {
-            const uint32_t left = before(x, row.lowWidth), right = behind(x, row.lowWidth);
+            const uint32_t left = before(x, row.lowWidth), right = after(x, row.lowWidth);
             const int32_t across = std::abs(smoothed(x) - smoothed(right)),
                           down = std::abs(step(left) + 2 * step(x) + step(right));
             weigh(row.across[x], across, sideLimit);

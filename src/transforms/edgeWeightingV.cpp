@@ -48,7 +48,7 @@ void prepare(Part& part, const WeightedRow& row, uint32_t first, uint32_t n)
     set(0, before(first, row.lowWidth));
     for (uint32_t i = 0; i < n; ++i)
         set(i + 1, first + i);
-    set(n + 1, behind(first + n - 1, row.lowWidth));
+    set(n + 1, after(first + n - 1, row.lowWidth));
 }
 
 int16x8_t withSigns(int16x8_t sizes, int16x8_t values)

@@ -18,11 +18,11 @@ namespace nmb::transforms {
 
 // Room beside the lines that along(), back() and turn() of a variant get: it may read so many numbers before
 // a line, and read or write so many after it.
-constexpr size_t cellsBefore = 8, cellsBehind = 24;
+constexpr size_t cellsBefore = 8, cellsAfter = 24;
 
 constexpr size_t pitchOf(uint32_t width)
 {
-    return (size_t(width) + 7) / 8 * 8 + cellsBefore + cellsBehind;
+    return (size_t(width) + 7) / 8 * 8 + cellsBefore + cellsAfter;
 }
 
 // Both wavelets need elements beyond the ends of a line. place(i, n) is the index of the element that takes

@@ -31,14 +31,14 @@ Pair step(Haar, auto at)
 }
 
 // LeGall's filters: (-1 2 -1) / 2, divided by sqrt(2), and (-1 2 6 2 -1) / 8, multiplied by sqrt(2)
-int16x8_t shortFilter(int16x8_t before, int16x8_t middle, int16x8_t behind)
+int16x8_t shortFilter(int16x8_t before, int16x8_t middle, int16x8_t after)
 {
     const auto half = [](int16x4_t a, int16x4_t b, int16x4_t c) {
         const int32x4_t sum = vmlal_n_s16(vmull_n_s16(b, 23170), a, -11585);
         return vqrshrn_n_s32(vmlal_n_s16(sum, c, -11585), 15);
     };
-    return vcombine_s16(half(vget_low_s16(before), vget_low_s16(middle), vget_low_s16(behind)),
-                        half(vget_high_s16(before), vget_high_s16(middle), vget_high_s16(behind)));
+    return vcombine_s16(half(vget_low_s16(before), vget_low_s16(middle), vget_low_s16(after)),
+                        half(vget_high_s16(before), vget_high_s16(middle), vget_high_s16(after)));
 }
 
 int16x8_t longFilter(int16x8_t a, int16x8_t b, int16x8_t c, int16x8_t d, int16x8_t e)
