@@ -7,6 +7,7 @@
 #include <csignal>
 #include <cstdio>
 #include <gtest/gtest.h>
+#include <sstream>
 
 namespace {
 
@@ -16,12 +17,13 @@ using variants::Value;
 
 // Handles a crash: prints the function's name, then restores "former", the handler from before, which gets
 // the signal when the instruction is repeated. A function crashes when it reads or writes outside its
-// buffers, as these end at a page that can't be accessed.
-struct sigaction former;
-void nameCrashed(int)
+// buffers, as these end at a page that can't be accessed, or when it divides by 0.
+struct sigaction former[NSIG];
+constexpr int crashes[] = {SIGSEGV, SIGFPE};
+void nameCrashed(int signal)
 {
     fprintf(stderr, "%s crashed\n", testing::UnitTest::GetInstance()->current_test_info()->name());
-    sigaction(SIGSEGV, &former, nullptr);
+    sigaction(signal, &former[signal], nullptr);
 }
 
 class Variants : public testing::TestWithParam<const Function*> {
@@ -30,9 +32,14 @@ protected:
     {
         struct sigaction naming = {};
         naming.sa_handler = nameCrashed;
-        sigaction(SIGSEGV, &naming, &former);
+        for (int signal : crashes)
+            sigaction(signal, &naming, &former[signal]);
     }
-    static void TearDownTestSuite() { sigaction(SIGSEGV, &former, nullptr); }
+    static void TearDownTestSuite()
+    {
+        for (int signal : crashes)
+            sigaction(signal, &former[signal], nullptr);
+    }
 
     ~Variants() { nmbSetOperationMode(nmbModePortable); }
 
@@ -278,6 +285,27 @@ TEST_P(Variants, RefuseImagesBelowTheirWindow)
         sizes.choice = variants::Choice::last; // smoothed margins: otherwise a small image is all margin
         sizes.tooSmall = side[0];
         expectRefusal(side + " too small", [&] { return Call(function, sizes, 1, 0); });
+    }
+}
+
+// Empty images, no vectors, kernels without a size: any number may be 0, one at a time. Without a check,
+// functions divide by it, count down from it, or write before their buffers.
+TEST_P(Variants, SurviveZeros)
+{
+    const SilentLog silent;
+    if (!function.entry)
+        GTEST_SKIP() << "isn't called by users";
+    std::istringstream words(function.arguments);
+    std::string word;
+    for (size_t i = 0; i < function.types.size() && words >> word; ++i) {
+        if (function.types[i].pointer || word.starts_with("stride")) // 0 may stand for a longer stride
+            continue;
+        inBothVariants([&](nmbFunction implementation) {
+            Call call(function, refused, 1, 0);
+            call.clear(i);
+            call.run(implementation);
+            EXPECT_EQ(call.writtenOutside(), "") << "argument " << i;
+        });
     }
 }
 
