@@ -52,6 +52,7 @@ TEST_P(ColorSpaces, SinglePixelsAreExact)
                  {hsv, {128, 64, 64}, {0, 128, 128}},
                  {hsv, {0, 255, 255}, {127, 255, 255}},
                  {nmbColorRGBA8888ToLABu8, {15, 15, 15, 9}, {3, 0, 0, 0}},
+                 {nmbColorRGBA8888ToLABu8, {5, 20, 30, 9}, {7, 3, 9, 0}}, // on the curves' straight parts
                  {nmbColorRGBA8888ToLABu8, {0, 0, 255, 9}, {53, 80, 67, 0}},
                  {nmbColorRGBA8888ToLABu8, {255, 0, 0, 9}, {32, 79, 148, 0}},
                  {planes, {100, 128, 200}, {201, 49, 100, 255}}};

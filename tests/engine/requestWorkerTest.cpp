@@ -82,16 +82,17 @@ TEST(RequestWorker, CountsTheReportedRequestOnlyIfAsked)
         Worker* self = nullptr;
         Worker worker(
             4, pass,
-            [&](Status, Request&) {
+            [&](Status, Request& request) {
                 if (reported++)
                     return;
                 while (self->submit({}))
                     ++accepted;
+                EXPECT_EQ(request.number, 7u) << "overwritten by a later request";
                 filled.set_value();
             },
             counts);
         self = &worker;
-        EXPECT_TRUE(worker.submit({}));
+        EXPECT_TRUE(worker.submit({7}));
         filled.get_future().wait();
         worker.finish();
         EXPECT_EQ(accepted, counts == Worker::ReportedCounts::yes ? 4 : 5);

@@ -203,6 +203,8 @@ TEST(ColourModel, KnowsTheDistributionsOfItsSamples)
                   {{60, 0, 70}, {0.5f, 1, 2}, 4000},
                   {{80, -50, -60}, {3, 1, 1}, 2000},
                   {{95, 70, 60}, {1, 1, 1}, 2000}};
+    // Correlates two components, so that the covariance isn't diagonal. Densities stay the same.
+    const auto shear = [](LabColour& colour) { colour[1] += colour[0]; };
     std::mt19937 random(5);
     std::vector<LabColour> samples;
     for (const auto& group : groups)
@@ -210,16 +212,21 @@ TEST(ColourModel, KnowsTheDistributionsOfItsSamples)
             LabColour& sample = samples.emplace_back();
             for (int c = 0; c < 3; ++c)
                 sample[c] = std::normal_distribution(group.mean[c], group.deviation[c])(random);
+            shear(sample);
         }
     SegColourModel model;
     model.learn(samples);
+    const auto likelihood = [&](LabColour colour) {
+        shear(colour);
+        return model.likelihood(colour);
+    };
     for (const auto& [mean, deviation, count] : groups) {
         const double highest = count / 20000. / (deviation[0] * deviation[1] * deviation[2]);
         LabColour colour{mean[0], mean[1], mean[2]};
-        EXPECT_NEAR(model.likelihood(colour), highest, 0.1 * highest) << mean[0];
+        EXPECT_NEAR(likelihood(colour), highest, 0.1 * highest) << mean[0];
         for (int c = 0; c < 3; ++c) {
             colour[c] += deviation[c];
-            EXPECT_NEAR(model.likelihood(colour), highest * std::exp(-0.5), 0.1 * highest) << mean[0];
+            EXPECT_NEAR(likelihood(colour), highest * std::exp(-0.5), 0.1 * highest) << mean[0];
             colour[c] -= deviation[c];
         }
     }

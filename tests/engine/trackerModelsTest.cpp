@@ -5,6 +5,7 @@
 #include "engine/tracker/pointSelection.h"
 #include "engine/tracker/projection.h"
 #include "engine/tracker/singleObject.h"
+#include "engine/tracker/tracker.h"
 #include "nimbro.h"
 #include "tests/engine/movingObject.h"
 #include "tests/fakes.h"
@@ -225,8 +226,10 @@ TEST(TrackerFlow, MovesTheBoxWithItsContent)
     myrCorners corners;
     corners.moveTo({115, 85, 70, 70});
     EXPECT_EQ(follow(before, after, corners), (myrRect{118, 83, 70, 70}));
+    const float right = corners.x1;
     const std::vector<uint8_t> nothing(320 * 240, 9);
     EXPECT_TRUE(follow(after, frames.newFrame(nothing.data(), nullptr), corners).empty());
+    EXPECT_EQ(corners.x1, right) << "a box that isn't found stays where it was";
 
     // The object moves by a quarter of a pixel per frame, which must not be lost by rounding its box.
     myrTrackingHold last = frameAt(150, 120);
@@ -572,7 +575,12 @@ TEST_F(TrackerLearning, TakesAtMostTenFrames)
     std::vector<myrLearningHold> waiting;
     while (waiting.size() < myrFrameBufferSet::maxLearning)
         waiting.emplace_back(takeFrame().get());
-    tracker.track(takeFrame());
+    std::vector<myrTrackingHold> previous; // those of the other objects
+    while (previous.size() < MYRTracker::maxObjects - 1)
+        previous.push_back(takeFrame());
+    myrTrackingHold next = takeFrame();
+    ASSERT_TRUE(next) << "no buffer is left";
+    tracker.track(std::move(next));
     EXPECT_EQ(frames.countLearning(), waiting.size());
     EXPECT_FALSE(tracker.state().reported.box.empty());
 }

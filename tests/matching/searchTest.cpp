@@ -222,6 +222,7 @@ TEST_P(Search, TreeFindsNeighboursSoon)
     Tree tree(vectors);
     EXPECT_EQ(tree.recall(1000, 0, 1), 1000);
     EXPECT_EQ(tree.recall(100, 20, 200), 100);
+    EXPECT_LT(tree.recall(100, 20, 1), 100) << "compared more than one vector";
 
     Vectors uneven(5000, 1);
     for (size_t i = 0; i < uneven.elements.size(); ++i)

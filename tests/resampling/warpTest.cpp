@@ -346,8 +346,12 @@ TEST_P(Warps, PerspectiveEndsBeforeTheLastPixels)
         EXPECT_EQ(three[i], i / 3 % 40 == 39 || i / 120 == 8 ? 0 : colour.data[i]);
     // A position halfway between two pixels gives their mean, rounded down.
     const float half[] = {0.5f, 0, 0, 0, 1, 0, 0, 0, 1};
-    nmbWarpPerspectiveu8(Bytes{100, 101, 102, 100, 101, 102}.data(), 3, 2, dst.data(), 5, 1, half);
+    const Bytes rows = {100, 101, 102, 100, 101, 102};
+    nmbWarpPerspectiveu8(rows.data(), 3, 2, dst.data(), 5, 1, half);
     EXPECT_EQ(Bytes(dst.begin(), dst.begin() + 5), (Bytes{100, 100, 101, 101, 0}));
+    // Nearest pixels need no neighbours: the last ones are taken too, but nothing to the right of them.
+    nmbWarpPerspectiveu8_v3(rows.data(), 3, 2, 0, dst.data(), 5, 1, 0, identity, NIMBRO_INTERP_NEAREST);
+    EXPECT_EQ(Bytes(dst.begin(), dst.begin() + 5), (Bytes{100, 101, 102, 0, 0}));
 }
 
 TEST_P(Warps, RemappedEdgesFade)

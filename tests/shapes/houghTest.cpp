@@ -210,6 +210,33 @@ TEST(HoughGeometry, LinesCrossTheirTilesBorder)
     EXPECT_EQ(calcDistOfPointFromLine(point, nothing), -1);
 }
 
+// Each line through a tile gets two points, which lie on the line and on the tile's border. Distances are
+// measured from the upper left corner, for angles from pi / 2 on from the upper right one.
+TEST(HoughGeometry, LinesOfAllAnglesEndAtTheBorder)
+{
+    for (const auto& size : {std::array<uint16_t, 2>{32, 10}, {10, 32}})
+        for (int i = 1; i < 64; ++i)
+            for (float rho = 0; rho < 34; ++rho) {
+                const bool right = i >= 32;
+                const float theta = float(i * M_PI / 64), w = size[0], h = size[1];
+                const auto distance = [=](float x, float y) {
+                    return (right ? x - w : x) * std::cos(theta) + y * std::sin(theta) - rho;
+                };
+                const auto [least, most] =
+                    std::minmax({distance(0, 0), distance(w, 0), distance(0, h), distance(w, h)});
+                if (least > 0 || most < 0)
+                    continue; // the line passes the tile
+                float ends[2][2];
+                (right ? getLineCoordsInTileFromUpperRight
+                       : getLineCoordsInTileFromUpperLeft)(theta, rho, size.data(), ends[0], ends[1]);
+                for (const auto& [y, x] : ends) {
+                    EXPECT_NEAR(distance(x, y), 0, 1e-3) << "angle " << i << ", distance " << rho;
+                    EXPECT_NEAR(std::min({x, y, w - x, h - y}), 0, 1e-3)
+                        << "angle " << i << ", distance " << rho;
+                }
+            }
+}
+
 TEST(HoughGeometry, FitsAreCutAtTheRectangle)
 {
     const float origin[2] = {0, 0}, size[2] = {10, 20};

@@ -112,11 +112,13 @@ TEST_P(LocalBox, IsTheSameWhenTraced)
 
 TEST_P(LocalBox, BoxesOfAnySizeAreTaken)
 {
-    const std::vector<uint8_t> bytes(300 * 300, 9);
-    std::vector<int8_t> result(bytes.size(), 7);
+    std::vector<uint8_t> bytes(300 * 300, 250); // the sum of their squares needs more than 32 bits
+    bytes[0] = 0;
+    std::vector<int8_t> result(bytes.size(), 7), expected(bytes.size());
+    expected[0] = -128;
     EXPECT_EQ(nmbNormalizeLocalBoxu8(bytes.data(), 300, 300, 0, UINT32_MAX, UINT32_MAX, 1, result.data(), 0),
               NIMBRO_RESULT_OK);
-    EXPECT_EQ(result, std::vector<int8_t>(bytes.size()));
+    EXPECT_EQ(result, expected);
 }
 
 TEST_P(LocalBox, BadArgumentsAndLackOfMemoryAreReported)
