@@ -31,12 +31,12 @@ TEST(EdgePixels, LieOnTheGridAndAreListedOnce)
     EXPECT_EQ(found(2, 2, 40, 8, 2), (Places{20, 2, 20, 10}));
     EXPECT_EQ(found(2, 2, 40, 0, 256), Places());
     EXPECT_EQ(found(2, 2, 40, 8, 0), Places());
-    // The edge is column 20. A region of columns 4 to 15 doesn't reach it. In one of columns 12 to 23, every
+    // The edge is column 20. A region of columns 4 to 15 doesn't reach it. In one of columns 12 to 22, every
     // 8th row and column is searched, among them column 20 itself: pixels that were found in a row must not
     // be listed again.
     EXPECT_EQ(found(4, 2, 12, 8, 256), Places());
-    EXPECT_EQ(found(12, 2, 12, 8, 256), (Places{20, 2, 20, 10, 20, 3, 20, 12}));
-    EXPECT_EQ(found(12, 2, 12, 8, 3), (Places{20, 2, 20, 10, 20, 3}));
+    EXPECT_EQ(found(12, 2, 11, 8, 256), (Places{20, 2, 20, 10, 20, 3, 20, 12}));
+    EXPECT_EQ(found(12, 2, 11, 8, 3), (Places{20, 2, 20, 10, 20, 3}));
 }
 
 TEST(EdgePixels, OfLevelEdgesStandOutFromTheRowsAroundThem)

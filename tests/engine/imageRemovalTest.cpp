@@ -177,6 +177,23 @@ TEST(ImageRemoval, FadesOtherLightIntoTheHole)
     }
 }
 
+// A hole in the lower right corner: beside it the light is 20 levels brighter.
+TEST(ImageRemoval, FadesOtherLightUpToThePicturesEdges)
+{
+    constexpr uint32_t size = 63, first = 40;
+    Picture picture(size, size), mask(size, size);
+    picture.draw([](uint32_t x, uint32_t y) { return std::min(x, y) < first - 3 ? 0x646464 : 0x787878; });
+    picture.fill(first, first, size - first, size - first, red);
+    mask.fill(first, first, size - first, size - first, green);
+    ASSERT_EQ(Instance()->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
+    const auto at = [&](uint32_t x, uint32_t y) { return picture.data[4 * (y * size + x)]; };
+    EXPECT_GT(at(first, size - 1), 115);
+    for (uint32_t i = first; i < size; ++i) {
+        EXPECT_EQ(at(size - 1, i), at(size - 2, i)) << "row " << i;
+        EXPECT_EQ(at(i, size - 1), at(i, size - 2)) << "column " << i;
+    }
+}
+
 // A dark strip, like a wooded shore between sky and water, must go on through the hole.
 TEST(ImageRemoval, ContinuesWhatCrossesTheHole)
 {
@@ -367,7 +384,7 @@ TEST(ImageRemoval, RefusesWhatItCannotDo)
     CapturedLog log("E TARU: TARU::ImageRemoval::");
     const auto ignore = [](int, unsigned, _Image*, _Rect, void*, void*) {};
     const Instance instance(ignore), synchronous;
-    const Picture good(8, 6), turned(6, 8);
+    const Picture good(8, 6), sevenWide(7, 6), fiveHigh(8, 5);
     Picture threeChannels = good, otherFormat = good, narrow = good;
     narrow.dimension.stride = 4 * 8 - 1;
     threeChannels.channels = 3;
@@ -387,7 +404,8 @@ TEST(ImageRemoval, RefusesWhatItCannotDo)
         {&good, &otherFormat, TARU_ERROR_UNSUPPORTED, "Unsupported Color Format on 'pMask'"},
         {&good, &threeChannels, TARU_ERROR_UNSUPPORTED,
          "Unsupported 'Num-Channels' on 'pMask'. Supports only 4-channel"},
-        {&good, &turned, TARU_ERROR_IRC_SIZE, "Dimensions of pObject and pMask should match"},
+        {&good, &sevenWide, TARU_ERROR_IRC_SIZE, "Dimensions of pObject and pMask should match"},
+        {&good, &fiveHigh, TARU_ERROR_IRC_SIZE, "Dimensions of pObject and pMask should match"},
     };
     for (const auto& test : cases) {
         _Image* const image = const_cast<Picture*>(test.image);

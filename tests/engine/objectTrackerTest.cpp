@@ -228,6 +228,7 @@ TEST_F(ObjectTrackerTest, RefusesWhatItCannotDo)
     EXPECT_EQ(tracker->RegisterObject(&scene.image, scene.truth, &handle, 0), TARU_ERROR_OT_TOO_MANY_OBJECTS);
     logged("TARU::ObjectTracker::RegisterObject - Too many objects to track");
     EXPECT_EQ(tracker->TrackObjects(&scene.image, results, 4), TARU_ERROR_OT_RESULT_SIZE);
+    EXPECT_EQ(tracker->TrackObjectsExt(&scene.image, handles, 3, results, 2), TARU_ERROR_OT_RESULT_SIZE);
     EXPECT_EQ(tracker->GetSaliencyMap(handles, 1, &scene.image), TARU_ERROR_OT_SALIENCY);
     _Image empty{
         .data = nullptr, .dimension = scene.image.dimension, .format = TARU_COLOR_LUMA, .channels = 1};

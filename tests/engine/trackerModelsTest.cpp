@@ -736,4 +736,5 @@ TEST(TrackerProjection, ReturnsTheMedianSize)
     EXPECT_EQ(found.h, 60u);
     EXPECT_EQ(tracker.update(picture.pixels.data(), {500, 700, 120, 19}), (myrRect{500, 700, 120, 20}))
         << "cut at the border";
+    EXPECT_EQ(tracker.update(picture.pixels.data(), {1180, 300, 99, 60}), (myrRect{1180, 300, 100, 60}));
 }

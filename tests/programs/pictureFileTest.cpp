@@ -134,6 +134,10 @@ TEST(PictureFile, SaysWhatIsWrong)
     const PictureFile picture(path.c_str());
     for (const char* place : {"/no such folder/a.png", "/dev/full"})
         EXPECT_NE(messageOf([&] { EXPECT_FALSE(picture.write(place)); }), "") << place;
+    writeFile("P6 1 2 255\nabcdef");
+    const PictureFile higher(path.c_str());
+    const auto compare = [&] { EXPECT_FALSE(belongTogether({&picture, &higher})); };
+    EXPECT_EQ(messageOf(compare), "The pictures differ in size: 1 x 1 and 1 x 2.\n");
     std::filesystem::remove(path);
 }
 
