@@ -86,7 +86,7 @@ TEST(ObjectSegmentation, FollowsAnObjectsOutline)
     for (const auto& [mode, padding] :
          {std::pair(TARU_MODE_DEFAULT, 0u), {TARU_MODE_DEFAULT, 12u}, {TARU_MODE_DSP_GPU, 0u}}) {
         const Segmentation segmentation = newSegmentation(nullptr, nullptr, mode);
-        const Disc disc{320, 240, 80};
+        const Disc disc{323, 240, 80};
         const Plane picture = disc.picture(padding), strokes = disc.strokes(padding);
         Plane mask = disc.mask(padding);
         ASSERT_EQ(segmentation->init(&picture), TARU_SUCCESS);
@@ -257,7 +257,7 @@ TEST(ObjectSegmentation, SaysWhatItRefuses)
     const auto overlapping = [](_Image& i) { --i.dimension.stride; };
     const _Image narrowStrokes = changed(strokes, narrower), skewedStrokes = changed(strokes, overlapping);
     _Image skewedMask = changed(mask, overlapping);
-    _Image narrowMask = changed(mask, narrower), colourMask = changed(mask, three);
+    _Image lowMask = changed(mask, [](_Image&i) { --i.dimension.height; }), colourMask = changed(mask, three);
 
     const Segmentation segmentation = newSegmentation();
     const auto init = [&](const _Image* image) {
@@ -287,7 +287,7 @@ TEST(ObjectSegmentation, SaysWhatItRefuses)
         {run(&strokes, &skewedMask), TARU_ERROR_INVALID_PARAM, "no valid memory to store the output mask"},
         {run(&narrowStrokes, &mask), TARU_ERROR_SEG,
          "input image should have the same dimension as stroke and mask."},
-        {run(&strokes, &narrowMask), TARU_ERROR_SEG,
+        {run(&strokes, &lowMask), TARU_ERROR_SEG,
          "input image should have the same dimension as stroke and mask."},
         {run(&strokes, &colourMask), TARU_ERROR_SEG,
          "1-channel stroke/mask images are acceptable. Stroke channels = 1, mask channels = 3"},
