@@ -1,21 +1,26 @@
-# Passes on what bench_variants prints and adds its sum: geometric means of how many times faster the vector variants
-# are than the portable ones, and than the functions of another library; and which are slower than these by more than
-# a tenth.
-function ratio(column, name, which) {
-    if (substr($0, column, 8) !~ /^ *[0-9]+\.[0-9]+$/) return 0
-    sum[which] += log(substr($0, column, 8)); rows[which]++
-    functions[which] += !seen[which, name]++
-    return substr($0, column, 8) + 0
+# Passes on what bench_variants prints, and adds a summary: how many times faster the vector variants are than the
+# portable ones, and than OpenCV's functions (geometric means); and which are slower than these by more than a tenth.
+function add(ratio, which) {
+    if (ratio !~ /^ *[0-9]+\.[0-9]+$/) return # the line has no such ratio
+    logarithms[which] += log(ratio)
+    rows[which]++
+    if (!counted[which, $1]++) functions[which]++
 }
-function mean(which) { return sprintf("%.1f times as fast as", exp(sum[which] / rows[which])) }
-{ print; fflush() }
-/^[a-z]/ && !/^us per call/ {
-    ratio(74, $1, "portable")
-    peer = ratio(96, $1, "peer")
-    if (peer && peer < 1 / 1.1 && !slower[$1]++) list = list " " $1
+function summary(which) {
+    if (rows[which])
+        printf "%d functions: %.1f times as fast as %s\n", functions[which], exp(logarithms[which] / rows[which]), which
+}
+{
+    print
+    fflush()
+    add(substr($0, 74, 8), "their portable variant")
+    peer = substr($0, 96, 8) + 0
+    add(substr($0, 96, 8), "OpenCV's")
+    if (peer && peer < 1 / 1.1 && !listed[$1]++) slower = slower " " $1
 }
 END {
-    if (rows["portable"]) printf "\n%d functions: %s their portable variant\n", functions["portable"], mean("portable")
-    if (rows["peer"]) printf "%d functions: %s OpenCV's\n", functions["peer"], mean("peer")
-    if (list) print "Slower by more than a tenth:" list
+    print ""
+    summary("their portable variant")
+    summary("OpenCV's")
+    if (slower) print "Slower by more than a tenth:" slower
 }
