@@ -41,13 +41,23 @@ Reals toReals(Counts numbers)
     return together(__builtin_convertvector(numbers, Reals));
 }
 
+// (3 - a * b) / 2, which Newton's method multiplies an estimated inverse root by
+float32x4_t correction(float32x4_t a, float32x4_t b)
+{
+#ifdef __aarch64__ // its vrsqrts rounds only once: the last digit would differ from other processors
+    return (vdupq_n_f32(3) - a * b) * vdupq_n_f32(0.5f);
+#else
+    return vrsqrtsq_f32(a, b);
+#endif
+}
+
 Reals inverseRoot(Reals x)
 {
     Reals root = together(as<Reals>(0x5F3759DF - (as<Counts>(x) >> 1)));
     for (int i = 0; i < 2; ++i) {
         const auto a = as<Halves>(root), b = as<Halves>(together(x * root));
-        root = together(
-            root * together(as<Reals>(Halves{vrsqrtsq_f32(a.low, b.low), vrsqrtsq_f32(a.high, b.high)})));
+        root = together(root *
+                        together(as<Reals>(Halves{correction(a.low, b.low), correction(a.high, b.high)})));
     }
     return root;
 }
