@@ -9,8 +9,11 @@ namespace {
 template <class Sum>
 void scale(const std::array<Sum, 4>& sums, float a, const float* b, float* to)
 {
-    const auto reals = __builtin_convertvector(load<4>(sums.data()), Vector<float, 4>);
-    vst1q_f32(to, vmulq_f32(vmulq_n_f32(reals, a), vld1q_f32(b)));
+    // The vector unit converts, the scalar one multiplies: on ARMv7, only that one keeps subnormal numbers.
+    float32x4_t reals = __builtin_convertvector(load<4>(sums.data()), Vector<float, 4>);
+    computeFirst(reals);
+    for (size_t i = 0; i < 4; ++i)
+        to[i] = reals[i] * a * b[i];
 }
 
 } // namespace

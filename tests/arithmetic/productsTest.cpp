@@ -91,6 +91,12 @@ TEST_P(Products, FourVectorsGiveTheirResultsInOrder)
     nmbDotProductNorm64x4s8(a.data(), 0.5f, b[0].data(), b[1].data(), b[2].data(), b[3].data(), factors,
                             factors);
     EXPECT_EQ(std::to_array(factors), (std::array{1.0f, 4.0f, 0.75f, 0.0f}));
+
+    // Subnormal numbers aren't taken for 0.
+    float large[] = {1, 0x1p20f, INFINITY, 0};
+    nmbDotProductNorm64x4s8(a.data(), 0x1p-140f, b[0].data(), b[1].data(), b[2].data(), b[3].data(), large,
+                            large);
+    EXPECT_EQ(std::to_array(large), (std::array{0x1p-139f, 0x1p-118f, INFINITY, 0.0f}));
 }
 
 TEST_P(Products, APatchWithASingleOneShiftsTheImage)
