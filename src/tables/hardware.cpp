@@ -101,7 +101,9 @@ void nmbReadCpuInfo()
     const NumberText implementer(valueOf(text, "CPU implementer"));
     const string_view features = valueOf(text, "Features");
     cpuInfo.features = (strtol(architecture.text, nullptr, 10) >= 7 ? cpuArmv7 : 0) |
-                       (hasWord(features, "vfp") ? cpuVfp : 0) | (hasWord(features, "neon") ? cpuNeon : 0);
+                       // The kernels of 64-bit processors call the same units "fp" and "asimd".
+                       (hasWord(features, "vfp") || hasWord(features, "fp") ? cpuVfp : 0) |
+                       (hasWord(features, "neon") || hasWord(features, "asimd") ? cpuNeon : 0);
     cpuInfo.implementer = static_cast<uint32_t>(strtoul(implementer.text, nullptr, 0));
     cpuInfo.probed = true;
 }

@@ -380,6 +380,8 @@ TEST(Processor, ReadsItsDescription)
     } const rows[] = {
         {"Features\t: swp vfp neon\nCPU implementer\t: 0x6e\nCPU architecture: 7\n",
          cpuVfp | cpuNeon | cpuArmv7, 0x6e},
+        {"Features\t: fp asimd evtstrm\nCPU implementer\t: 0x41\nCPU architecture: 8\n",
+         cpuVfp | cpuNeon | cpuArmv7, 0x41},
         {"Features\t: vfpv3 vfpv4 neons\nCPU architecture: 6TEJ\nCPU implementer\t: 65", 0, 65},
         {"model: CPU architecture: 8\nCPU architecture:8\n", 0, 0},
         {"", 0, 0},
