@@ -123,20 +123,6 @@ struct HalvedRow {
             writePart(dst, first, std::min(part, width - first));
     }
 
-    // Returns pixel x of the result, also at the image's border.
-    T at(size_t x) const
-    {
-        Sum sums[5] = {};
-        for (size_t i = 0; i < 5; ++i) {
-            const size_t column = 2 * x + i - 2;
-            if (column < 2 * width)
-                sums[i] = blendDown<Sum>(tap(0, column), tap(1, column), tap(2, column), tap(3, column),
-                                         tap(4, column));
-        }
-        return divider(weight * weightWithin(x, width),
-                       T())(blend<Sum>(sums[0], sums[1], sums[2], sums[3], sums[4]));
-    }
-
     // The first pixel of the result's row. All five source rows must exist.
     T innerFirst() const
     {
@@ -155,8 +141,6 @@ struct HalvedRow {
 private:
     static constexpr size_t part = 256;
     static constexpr T outside[2 * part + 3] = {};
-
-    Sum tap(size_t i, size_t column) const { return rows[i] ? rows[i][column] : T(); }
 
     Sum innerSum(size_t column) const
     {
