@@ -163,8 +163,9 @@ inline bool findPage(const uint8_t* photo, uint32_t width, uint32_t height, floa
 }
 
 // Photograph and page are grey levels in packed rows. The page must lie on a darker ground, cover the
-// photograph's centre and show all four borders. It is scanned as it lies there: if it lies on its side, give
-// it more width than height. Returns false when the borders aren't found.
+// photograph's centre and show all four borders. Dark print or a photograph that reaches one of them is taken
+// for the ground and cut off. The page is scanned as it lies there: if it lies on its side, give it more
+// width than height. Returns false when the borders aren't found.
 inline bool scanPage(const uint8_t* photo, uint32_t width, uint32_t height, uint8_t* page, uint32_t pageWidth,
                      uint32_t pageHeight)
 {

@@ -512,7 +512,8 @@ NIMBRO_API void nmbFlipu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
 /* Mirrors an image: dir is 1 to exchange left and right, 2 for top and bottom, 3 for both. */
 NIMBRO_API void nmbFlipu16(const uint16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint16_t* dst, uint32_t dstStride, int32_t dir);
-/* Mirrors an image with three bytes for each pixel. dir is that of nmbFlipu8. */
+/* Mirrors an image with three bytes for each pixel. dir is that of nmbFlipu8: with another one, the portable
+ * variant copies the image, and the vector variant writes nothing. */
 NIMBRO_API nmbResult nmbFlipRGB888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, uint8_t* dst, uint32_t dstStride, int32_t dir);
 

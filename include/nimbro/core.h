@@ -227,7 +227,8 @@ NIMBRO_API void nmbNextSeqElem(nmbSeqReader* reader, uint32_t step);
 NIMBRO_API float nmbIsqrt(float x);
 /* Approximates the arc tangent, in quarter turns from -1 to 1. */
 NIMBRO_API float nmbAtan(float x);
-/* Approximates the angle of the vector (x, y), in quarter turns from 0 to 4; 4 for y = -0.0 and x > 0. */
+/* Approximates the angle of the vector (x, y), in quarter turns from 0 to 4; 4 for y = -0.0 and x > 0. The
+ * larger of |x| and |y| must be between 1e-20 and 1e19, or both 0: else the result is wrong, or NaN. */
 NIMBRO_API float nmbAtan2(float y, float x);
 
 /* ---- Dispatch tables, and the optional remote library with implementations for DSP and GPU ---- */

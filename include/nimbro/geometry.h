@@ -201,7 +201,10 @@ NIMBRO_API float nmbGeomPoseRefineGNf32(const nmbCorrespondences* corrs, int32_t
                                         float* refinedPose);
 
 /* Finds the poses that project the first three scene points to the first three camera points. pose has room
- * for 4 poses of 12 floats, and numPoses gets their number. indices isn't read, but must not be null. */
+ * for 4 poses of 12 floats, and numPoses gets their number. indices isn't read, but must not be null.
+ *
+ * For some nine of ten triangles, the camera's pose is among them: so try several, and see which pose suits
+ * the other points, too. */
 NIMBRO_API void nmbGeom3PointPoseEstimatef32(const nmbCorrespondences* corrs, float* pose, int32_t* numPoses);
 
 NIMBRO_END
