@@ -100,26 +100,40 @@ inline bool joinPhotos(const Photo& first, const Photo& second, Photo& joined)
         const float v = (m[3] * x + m[4] * y + m[5]) / z / float(photos[i]->height);
         return std::max(1e-6f, std::min(u, 1 - u) * std::min(v, 1 - v));
     };
+    // The second photograph gets the light of the first. The gains are measured in runs of 64 pixels that
+    // both show, and their median counts: with a mean, a white car that has moved would tint all the rest.
+    std::vector<float> gains[] = {{1}, {1}, {1}}; // for red, green and blue
+    float light[2][3] = {};                       // sums over the run
+    std::size_t shared = 0;
     // The photographs mix only in a narrow band, where both are about as deep: things that moved, or that are
     // near, don't fit and would be seen twice.
-    double light[2][3] = {{1, 1, 1}, {1, 1, 1}}; // sums of what both photographs show
     for (std::size_t at = 0; at < pixels; ++at) {
         shares[at] = isSeen(0, at) ? 255 : 0;
         if (!isSeen(0, at) || !isSeen(1, at))
             continue;
         const float one = depth(0, at), two = depth(1, at);
         shares[at] = uint8_t(255 * std::clamp(8 * one / (one + two) - 3.5f, 0.f, 1.f));
-        for (std::size_t i = 3 * at; i < 3 * at + 3; ++i)
+        ++shared;
+        for (std::size_t c = 0, i = 3 * at; c < 3; ++c, ++i) {
             if (warped[0][i] < 250 && warped[1][i] < 250)
-                light[0][i % 3] += warped[0][i], light[1][i % 3] += warped[1][i];
-    }
-    for (std::size_t c = 0; c < 3; ++c) {
-        const float gain = float(light[0][c] / light[1][c]);
-        for (std::size_t at = 0, i = c; at < pixels; ++at, i += 3) {
-            const float one = warped[0][i], two = std::min(255.f, gain * warped[1][i]);
-            warped[0][i] = uint8_t(two + (one - two) * shares[at] / 255 + 0.5f);
+                light[0][c] += warped[0][i], light[1][c] += warped[1][i];
+            if (shared % 64 == 0 && light[1][c] > 0) {
+                gains[c].push_back(light[0][c] / light[1][c]);
+                light[0][c] = light[1][c] = 0;
+            }
         }
     }
+    float gain[3];
+    for (std::size_t c = 0; c < 3; ++c) {
+        const auto middle = gains[c].begin() + std::ptrdiff_t(gains[c].size() / 2);
+        std::nth_element(gains[c].begin(), middle, gains[c].end());
+        gain[c] = *middle;
+    }
+    for (std::size_t at = 0; at < pixels; ++at)
+        for (std::size_t c = 0, i = 3 * at; c < 3 && shares[at] < 255; ++c, ++i) {
+            const float one = warped[0][i], two = std::min(255.f, gain[c] * warped[1][i]);
+            warped[0][i] = uint8_t(two + (one - two) * shares[at] / 255 + 0.5f);
+        }
     joined = {width, height, std::move(warped[0])};
     return true;
 }

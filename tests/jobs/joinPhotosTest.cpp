@@ -26,7 +26,10 @@ TEST(Jobs, JoinPhotographs)
         return photo;
     };
     const std::array firstLight = {0.9f, 0.7f, 0.6f};
-    const Photo middle = film(0, {0.8f, 0.8f, 0.8f});
+    Photo middle = film(0, {0.8f, 0.8f, 0.8f});
+    // A white car stands where the first photograph shows only the street.
+    for (std::size_t y = 90; y < 170; ++y)
+        std::fill_n(&middle.rgb[3 * (300 * y + 2)], 3 * 60, uint8_t(240));
     Photo joined;
     ASSERT_TRUE(joinPhotos(film(-0.4f, firstLight), middle, joined));
     ASSERT_TRUE(joinPhotos(joined, film(0.4f, {0.5f, 0.6f, 0.7f}), joined));
