@@ -24,6 +24,8 @@ inline Corners cornersOf(const Photo& photo, float scale)
     nmbColorRGB888ToGrayu8(photo.rgb.data(), photo.width, photo.height, 0, grey.data(), 0);
     nmbScaleu8(grey.data(), photo.width, photo.height, 0, reduced.data(), w, h, 0, NIMBRO_INTERP_AREA);
     Corners corners(reduced.data(), w, h, 1500);
+    if (corners.count() < 500) // dark photographs, and those with little contrast, have mostly weak corners
+        corners = Corners(reduced.data(), w, h, 1500, 2);
     for (std::size_t i = 0; i < corners.places.size(); i += 2) {
         corners.places[i] = ((corners.places[i] + 0.5f) / float(w) - 0.5f) * float(photo.width);
         corners.places[i + 1] = ((corners.places[i + 1] + 0.5f) / float(h) - 0.5f) * float(photo.height);

@@ -40,9 +40,9 @@ struct Corners {
 
     uint32_t count() const { return uint32_t(inverseLengths.size()); }
 
-    Corners(const uint8_t* image, uint32_t width, uint32_t height, uint32_t most)
+    Corners(const uint8_t* image, uint32_t width, uint32_t height, uint32_t most, float threshold = 20)
     {
-        const std::vector<uint32_t> xy = findCorners(image, width, height, 0, 3, 9, most);
+        const std::vector<uint32_t> xy = findCorners(image, width, height, 0, 3, 9, most, threshold);
         for (std::size_t i = 0; i < xy.size(); i += 2) {
             const uint32_t x = xy[i], y = xy[i + 1];
             uint8_t patch[17 * 17];

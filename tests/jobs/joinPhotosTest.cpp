@@ -49,6 +49,9 @@ TEST(Jobs, JoinPhotographs)
         EXPECT_LT(meanDifference(straight, expected, 60), 6) << c;
     }
 
+    const std::array dusk = {0.12f, 0.12f, 0.12f};
+    EXPECT_TRUE(joinPhotos(film(-0.4f, dusk), film(0, dusk), joined));
+
     Photo other = middle;
     std::reverse(other.rgb.begin(), other.rgb.end());
     EXPECT_FALSE(joinPhotos(middle, other, joined));
