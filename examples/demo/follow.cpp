@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int frames = 120;
-constexpr float radius = 25;
+constexpr float radius = 32;
 
 Balloon balloonIn(int frame)
 {
@@ -46,7 +46,9 @@ void follow(Picture& picture)
                                                               nullptr, TARU_OT_PRECISION_NORMAL, nullptr);
     const Picture ground = picture;
     const Balloon first = balloonIn(0);
-    const _Rect box{int(first.x - radius), int(first.y - radius), int(2 * radius), int(2.7f * radius)};
+    // Inside the balloon, because the tracker would also learn the sky around it.
+    const _Rect box{int(first.x - 0.7f * radius), int(first.y - 0.75f * radius), int(1.4f * radius),
+                    int(1.75f * radius)};
     ObjectTrackerResult found{};
     unsigned handle = 0;
     for (int i = 0; i < frames; ++i) {
