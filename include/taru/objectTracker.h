@@ -14,9 +14,9 @@ struct ObjectTrackerResult {
     uint32_t y;
     uint32_t width;
     uint32_t height;
-    // From 0 to 100. For a single object against its background, at most 1 in 20 boxes with 50 or more is
-    // wrong; where similar objects pass each other, up to half of them are. Of those below 40 most are wrong:
-    // treat the object as lost.
+    // From 0 to 100. If a box inside the object was registered, some 1 in 20 results with 50 or more is
+    // wrong, but up to 1 in 3 where other things hide the object, above all similar ones. From 40 to 49 half
+    // of the results are wrong, and below 40 most: treat the object as lost.
     uint32_t confidence;
     uint32_t reserved;
 };
@@ -86,9 +86,18 @@ public:
     static Status deleteInstance(ObjectTracker* tracker);
 
     // Registers the object in the box ROI of a frame, and stores its handle.
+    //
+    // Give a box inside the object, with some 70 % of its width and height; the results show the same part of
+    // it. The tracker also learns any background in the box, and may stay there when the object moves on. Of
+    // the results with a confidence of 50 or more, 1 in 10 is wrong if the box just encloses the object, and
+    // half of them are if it is a quarter wider and higher.
+    //
+    // Begin with a frame that shows the object: a box in a black one, as many films begin with, is accepted,
+    // but then nothing is found.
     virtual Status RegisterObject(_Image* pImage, _Rect ROI, unsigned int* pHandle, unsigned int flags) = 0;
     // Registers the object at a point, and stores its handle. Call it for three frames, as
-    // TARU_OT_POINT_CONTINUES says.
+    // TARU_OT_POINT_CONTINUES says. The box reaches as far as the point's colour: if the object has
+    // several colours, or those of its surroundings, use RegisterObject.
     virtual Status RegisterObjectByPoint(_Image* pImage, int x, int y, unsigned int* pHandle,
                                          unsigned int flags) = 0;
     // Finds all objects in the next frame. pResult[i] belongs to the i-th registered object; nSize is the
