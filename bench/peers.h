@@ -8,7 +8,8 @@
 #include <string>
 
 // A peer takes a call of our function, prepares what the other library needs for the same data, and returns
-// the work to be timed.
+// the work to be timed; an empty function if the library has no counterpart for this call. It may first
+// replace data that no user would give the function.
 using Peer = std::function<std::function<void()>(const variants::Call&)>;
 
 inline std::map<std::string, Peer>& peers()

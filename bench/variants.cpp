@@ -71,9 +71,10 @@ void time(const variants::Function& function, const variants::Call& call)
     const auto peer = peers().find(function.name);
     if (peer != peers().end() && !emulated)
         try {
-            const std::function<void()> run = peer->second(call);
-            run();
-            works.push_back({[] {}, run});
+            if (const std::function<void()> run = peer->second(call)) {
+                run();
+                works.push_back({[] {}, run});
+            }
         } catch (const std::exception&) {
             // OpenCV refuses images of this width and height: there is no peer.
         }

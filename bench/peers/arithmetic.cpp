@@ -32,9 +32,10 @@ Peer set(int channels)
     };
 }
 
-// OpenCV does a little less here than our functions: where the mask is 0, it leaves the result as it is.
+// Where the mask is 0, our functions write 0, and OpenCV leaves the result as it is.
 Peer masked = [](const variants::Call& call) {
     return [a = mat(call, 0), b = mat(call, 1), d = mat(call, 2), m = mat(call, 3)]() mutable {
+        d.setTo(0);
         cv::bitwise_or(a, b, d, m);
     };
 };
@@ -119,7 +120,7 @@ const AddPeer pixelByPixel[] = {
     {"nmbElementMultiplys16", ofTwo(multiplyScaled<>)},
     {"nmbElementMultiplyu8s16", ofTwo(multiplyScaled<CV_16S>)},
     {"nmbElementMultiplyu8", ofTwo(multiplyScaled<>)},
-    {"nmbAddWeightedu8", ofTwo([](auto& a, auto& b, auto& d) { cv::addWeighted(a, .5, b, .25, 0, d); })},
+    {"nmbAddWeightedu8", ofTwo([](auto& a, auto& b, auto& d) { cv::addWeighted(a, .5, b, .5, 0, d); })},
     {"nmbAddSquaredu8u16", ofTwo([](auto& a, auto& b, auto& d) {
          cv::multiply(a, a, d, 1. / 16, CV_16U);
          cv::add(d, b, d);

@@ -77,18 +77,23 @@ const AddPeer lab("nmbColorRGBA8888ToLABu8", [](const variants::Call& call) {
     return [from = mat(call, 0, 4), to = cv::Mat()]() mutable { cv::cvtColor(from, to, cv::COLOR_BGR2Lab); };
 });
 
-// Peer of functions that extract a channel of the call's first buffer into its last one.
-Peer extract(int channels, int channel)
+Peer extract(int channels)
 {
     return [=](const variants::Call& call) {
-        return [=, from = mat(call, 0, channels), to = mat(call, call.buffers().size() - 1)] {
+        return [from = mat(call, 0, channels), to = mat(call, 1), channel = int(call.value(4))] {
             cv::extractChannel(from, to, channel);
         };
     };
 }
-const AddPeer extractRgb("inmbChannelExtractFromRGB", extract(3, 1));
-const AddPeer extractRgba("inmbChannelExtractFromRGBA", extract(4, 1));
-const AddPeer extractYuyv("inmbChannelExtractFromYUYV", extract(2, 0));
+const AddPeer extractRgb("inmbChannelExtractFromRGB", extract(3));
+const AddPeer extractRgba("inmbChannelExtractFromRGBA", extract(4));
+
+// Two pixels are the bytes Y, U, Y, V: luma is a channel of each pixel, chroma of each pair.
+const AddPeer extractYuyv("inmbChannelExtractFromYUYV", [](const variants::Call& call) {
+    const int yuv = int(call.value(4));
+    const cv::Mat from = mat(call, 0, yuv ? 4 : 2), to = mat(call, 1).colRange(0, from.cols);
+    return [=] { cv::extractChannel(from, to, yuv ? 2 * yuv - 1 : 0); };
+});
 
 Peer merge(int planes)
 {

@@ -16,10 +16,19 @@ Peer gradient(const std::function<void(const Mat&, Mat&, int, int)>& derivative)
     };
 }
 
+// Like ours, derivatives in floating point are divided by 8.
 template <int size>
 void sobel(const Mat& a, Mat& d, int x, int y)
 {
-    cv::Sobel(a, d, d.depth(), x, y, size, 1, 0, cv::BORDER_REPLICATE);
+    cv::Sobel(a, d, d.depth(), x, y, size, d.depth() == CV_32F ? 1. / 8 : 1, 0, cv::BORDER_REPLICATE);
+}
+
+// Calculates both derivatives at once, which OpenCV can only for this window and depth.
+std::function<void()> sobel3x3s16(const variants::Call& call)
+{
+    return [a = mat(call, 0), dx = mat(call, 1), dy = mat(call, 2)] {
+        cv::spatialGradient(a, dx, dy, 3, cv::BORDER_REPLICATE);
+    };
 }
 
 // OpenCV can't interleave the derivatives as our function does: it calculates two images.
@@ -48,10 +57,10 @@ std::function<void()> canny(const variants::Call& call)
 
 const AddPeer all[] = {{"nmbFilterCanny3x3u8_v2", cannyOfSmoothed},
                        {"nmbFilterCannyu8", canny},
-                       {"nmbImageGradientSobelPlanars16_v3", gradient(sobel<3>)},
+                       {"nmbImageGradientSobelPlanars16_v3", sobel3x3s16},
                        {"nmbImageGradientSobelPlanarf32_v2", gradient(sobel<3>)},
                        {"nmbImageGradientSobelPlanarf32f32_v2", gradient(sobel<3>)},
-                       {"nmbFilterSobel3x3u8s16", gradient(sobel<3>)},
+                       {"nmbFilterSobel3x3u8s16", sobel3x3s16},
                        {"nmbFilterSobel5x5u8s16", gradient(sobel<5>)},
                        {"nmbFilterSobel7x7u8s16", gradient(sobel<7>)},
                        {"nmbImageGradientScharrInterleaveds16", scharr}};

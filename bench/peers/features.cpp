@@ -10,12 +10,14 @@ std::function<void()> fast(const variants::Call& call)
             corners = std::vector<cv::KeyPoint>()]() mutable { cv::FAST(image, corners, barrier, false); };
 }
 
-// Unlike our functions, OpenCV's sorts the corners by their score.
-Peer goodFeatures(bool harris)
+// Unlike our functions, OpenCV's sorts the corners by their score. With these qualities it finds about as
+// many as ours, some 1300 and 2000 in an image of 1280 x 720.
+Peer goodFeatures(bool harris, double quality, double minDistance)
 {
     return [=](const variants::Call& call) {
         return [=, image = mat(call, 0), corners = std::vector<cv::Point2f>()]() mutable {
-            cv::goodFeaturesToTrack(image, corners, 0, 0.01, 0, cv::noArray(), 5, harris, 0.0625);
+            cv::goodFeaturesToTrack(image, corners, 0, quality, minDistance, cv::noArray(), 5, harris,
+                                    0.0625);
         };
     };
 }
@@ -30,8 +32,8 @@ std::vector<cv::Point2f> pointsOf(const variants::Buffer& buffer)
 }
 
 const AddPeer all[] = {
-    {"nmbCornerHarrisu8", goodFeatures(true)},
-    {"nmbGoodFeatureToTracku8", goodFeatures(false)},
+    {"nmbCornerHarrisu8", goodFeatures(true, 0.001, 0)},
+    {"nmbGoodFeatureToTracku8", goodFeatures(false, 0.01, 5)},
     {"nmbCornerRefineSubPixu8",
      [](const variants::Call& call) {
          return

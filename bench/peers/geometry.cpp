@@ -32,19 +32,14 @@ std::function<void()> decompose(const variants::Call& call)
     };
 }
 
-template <int method>
-std::function<void()> homography(const variants::Call& call)
-{
-    return [from = points(call, 0), to = points(call, 1)] { cv::findHomography(from, to, method, 0.01); };
-}
-
 const cv::Matx33d calibration(500, 0, 320, 0, 400, 240, 0, 0, 1);
 const cv::Vec4d distortion(0.1, 0.01, 0.001, 0.002);
 
+// Our function iterates twice; OpenCV's default is five times.
 std::function<void()> undistort(const variants::Call& call)
 {
     return [from = points(call, 1), to = cv::Mat()]() mutable {
-        cv::undistortPoints(from, to, calibration, distortion);
+        cv::undistortPoints(from, to, calibration, distortion, {}, {}, {cv::TermCriteria::COUNT, 2, 0});
     };
 }
 
@@ -55,13 +50,13 @@ std::function<void()> project(const variants::Call& call)
     };
 }
 
+// The homographies have no peer: cv::findHomography refines its result by iterations, ours are solved for
+// once.
 const AddPeer all[] = {{"nmbSolveCholeskyf32", solve<cv::DECOMP_CHOLESKY>},
                        {"nmbSolveLDLf32", solve<cv::DECOMP_CHOLESKY>},
                        {"nmbSolveLUf32", solve<cv::DECOMP_LU>},
                        {"nmbSolvef32", solve<cv::DECOMP_SVD>},
                        {"nmbSVDf32", decompose},
-                       {"nmbGeomHomographyFitf32", homography<0>},
-                       {"nmbGeomHomographyRobustFitf32", homography<cv::RANSAC>},
                        {"nmbGeomUndistortPoint2xNf32", undistort},
                        {"nmbGeomProjectPoint3xNf32", project}};
 

@@ -26,34 +26,48 @@ std::function<void()> findNearestDescriptors(const variants::Call& call)
     };
 }
 
+// No peer for linear machines: training leaves them a single vector, the sum of the support vectors.
 std::function<void()> classify(const variants::Call& call)
 {
+    const int kernel = int(call.value(0)); // our numbers for the kernels are also OpenCV's
+    if (kernel == cv::ml::SVM::LINEAR)
+        return nullptr;
     const cv::Mat supports = mat(call, 0).clone();
     cv::Mat labels(supports.rows, 1, CV_32S);
     for (int i = 0; i < labels.rows; ++i)
         labels.at<int>(i) = i * 7 % 2;
     const cv::Ptr<cv::ml::SVM> machine = cv::ml::SVM::create();
-    machine->setKernel(cv::ml::SVM::RBF);
+    machine->setKernel(kernel);
     machine->setGamma(0.1);
-    // The labels follow no rule, so that training keeps all vectors as support vectors.
+    machine->setCoef0(0.5);
+    // The labels follow no rule, so that training keeps nearly all vectors as support vectors.
     machine->train(supports, cv::ml::ROW_SAMPLE, labels);
     return [=, vectors = mat(call, 2).clone(), result = cv::Mat()]() mutable {
-        machine->predict(vectors, result);
+        machine->predict(vectors, result, cv::ml::StatModel::RAW_OUTPUT);
     };
 }
 
-// Correlates a patch of 8 x 8 pixels at 11 x 11 places, as many as our functions search at their largest
-// size.
+// Searches a patch of 8 x 8 pixels at side x side places: as many as our function tries at its largest size.
+// At its smallest there is nothing to search, and no peer.
+template <int largest, int side>
 std::function<void()> correlate(const variants::Call& call)
 {
-    const cv::Mat image = mat(call, 1);
-    return [patch = mat(call, 0).reshape(1, 8).clone(), region = image(cv::Rect(0, 0, 18, 18)).clone(),
-            scores = cv::Mat()]() mutable { cv::matchTemplate(region, patch, scores, cv::TM_CCOEFF_NORMED); };
+    if (call.value(6) != largest)
+        return nullptr;
+    const cv::Rect region(0, 0, side + 7, side + 7);
+    return [patch = mat(call, 0).reshape(1, 8), image = mat(call, 1)(region), scores = cv::Mat()]() mutable {
+        double score;
+        cv::Point best;
+        cv::matchTemplate(image, patch, scores, cv::TM_CCOEFF_NORMED);
+        cv::minMaxLoc(scores, nullptr, &score, nullptr, &best);
+    };
 }
 
-const AddPeer all[] = {
-    {"nmbClusterEuclideanf32", findNearestCenters},    {"nmbClusterEuclideanu8", findNearestCenters},
-    {"nmbLinearSearch8x36s8", findNearestDescriptors}, {"nmbSVMPredict2Classf32", classify},
-    {"nmbNCCPatchOnCircle8x8u8_v2", correlate},        {"nmbNCCPatchOnSquare8x8u8_v2", correlate}};
+const AddPeer all[] = {{"nmbClusterEuclideanf32", findNearestCenters},
+                       {"nmbClusterEuclideanu8", findNearestCenters},
+                       {"nmbLinearSearch8x36s8", findNearestDescriptors},
+                       {"nmbSVMPredict2Classf32", classify},
+                       {"nmbNCCPatchOnSquare8x8u8_v2", correlate<11, 11>},
+                       {"nmbNCCPatchOnCircle8x8u8_v2", correlate<5, 9>}}; // a disc of radius 5 has 81 places
 
 } // namespace

@@ -3,10 +3,17 @@
 
 #include "../peers.h"
 
+#include <climits>
+#include <malloc.h>
 #include <opencv2/core.hpp>
 #include <opencv2/imgproc.hpp>
 
-inline const bool oneThread = (cv::setNumThreads(1), true);
+// OpenCV allocates images in many calls. The process keeps the memory that is freed: new pages, which the
+// system has to clear, would double the time of some functions, depending on what ran before.
+inline const bool isPrepared = [] {
+    cv::setNumThreads(1);
+    return mallopt(M_MMAP_THRESHOLD, 32 << 20) && mallopt(M_TRIM_THRESHOLD, INT_MAX);
+}();
 
 inline cv::Mat mat(const variants::Call& call, size_t index, int channels = 1)
 {

@@ -51,6 +51,13 @@ std::function<void()> remap(const variants::Call& call)
     };
 }
 
+std::function<void()> remapGrey(const variants::Call& call)
+{
+    return call.value(11) == NIMBRO_INTERP_NEAREST ? remap<1, cv::INTER_NEAREST>(call)
+                                                   : remap<1, cv::INTER_LINEAR>(call);
+}
+
+// nmbScaleDownMNu8 has no peer: cv::INTER_AREA also shares pixels between two means.
 const AddPeer all[] = {{"nmbScaleDownBy2u8_v2", resize<cv::INTER_AREA>},
                        {"nmbScaleDownBy4u8_v2", resize<cv::INTER_AREA>},
                        {"nmbScaleDown3To2u8", resize<cv::INTER_LINEAR>},
@@ -59,7 +66,6 @@ const AddPeer all[] = {{"nmbScaleDownBy2u8_v2", resize<cv::INTER_AREA>},
                        {"nmbScaleDownNNu8", resize<cv::INTER_NEAREST>},
                        {"nmbScaleUpPolyu8", resize<cv::INTER_CUBIC>},
                        {"nmbScaleu8", scale},
-                       {"nmbScaleDownMNu8", resize<cv::INTER_AREA>},
                        {"nmbScaleDownBy2Gaussian5x5u8", pyramidDown},
                        {"nmbScaleDownBy2Gaussian5x5u8_v2", pyramidDown},
                        {"nmbScaleDownBy2Gaussian5x5f32", pyramidDown},
@@ -68,7 +74,7 @@ const AddPeer all[] = {{"nmbScaleDownBy2u8_v2", resize<cv::INTER_AREA>},
                        {"nmb3ChannelWarpPerspectiveu8_v2", perspective<3, 2>},
                        {"nmbTransformAffineClippedu8", affine<1, cv::INTER_LINEAR>},
                        {"nmb3ChannelTransformAffineClippedBCu8", affine<3, cv::INTER_CUBIC>},
-                       {"nmbRemapu8", remap<1, cv::INTER_LINEAR>},
+                       {"nmbRemapu8", remapGrey},
                        {"nmbRemapRGBA8888BLu8", remap<4, cv::INTER_LINEAR>},
                        {"nmbRemapRGBA8888NNu8", remap<4, cv::INTER_NEAREST>}};
 

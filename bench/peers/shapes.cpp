@@ -1,5 +1,8 @@
 #include "opencv.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace {
 
 // Converts a buffer that holds x and y of each point in turn.
@@ -12,14 +15,18 @@ std::vector<cv::Point> points(const variants::Buffer& buffer, size_t count)
     return all;
 }
 
+// Random pixels have a contour for every 15 of them. No mask has so many, and OpenCV takes very long to find
+// their hierarchy. Both libraries get the smoothed pixels instead: some hundred blobs with holes.
 Peer findContours(int retrieval)
 {
     return [=](const variants::Call& call) {
-        cv::Mat image = mat(call, 0) != 0; // nmbFindContours has left marks in the image
-        return
-            [=, found = std::vector<std::vector<cv::Point>>(), links = std::vector<cv::Vec4i>()]() mutable {
-                cv::findContours(image, found, links, retrieval, cv::CHAIN_APPROX_NONE);
-            };
+        cv::Mat image = mat(call, 0), smooth;
+        cv::GaussianBlur(image * 255, smooth, {}, 6);
+        cv::threshold(smooth, image, 127, 1, cv::THRESH_BINARY);
+        return [=, mask = image.clone(), found = std::vector<std::vector<cv::Point>>(),
+                links = std::vector<cv::Vec4i>()]() mutable {
+            cv::findContours(mask, found, links, retrieval, cv::CHAIN_APPROX_NONE);
+        };
     };
 }
 
@@ -28,10 +35,16 @@ std::function<void()> boundingRectangle(const variants::Call& call)
     return [all = points(call.buffers()[0], call.sizes().count)] { cv::boundingRect(all); };
 }
 
+// Our function takes only polygons that don't cross themselves. Both libraries get one: the random points, in
+// the order of their directions from the middle.
 std::function<void()> convexHull(const variants::Call& call)
 {
-    return [all = points(call.buffers()[0], call.sizes().count / 2),
-            out = std::vector<cv::Point>()]() mutable { cv::convexHull(all, out); };
+    std::vector<cv::Point> all = points(call.buffers()[0], call.sizes().count / 2);
+    std::sort(all.begin(), all.end(), [](cv::Point a, cv::Point b) {
+        return std::atan2(a.y - 499.5, a.x - 499.5) < std::atan2(b.y - 499.5, b.x - 499.5);
+    });
+    memcpy(call.buffers()[0].data, all.data(), all.size() * sizeof all[0]);
+    return [=, out = std::vector<cv::Point>()]() mutable { cv::convexHull(all, out); };
 }
 
 std::function<void()> pointPolygonTest(const variants::Call& call)
@@ -58,13 +71,7 @@ std::function<void()> floodFill(const variants::Call& call)
     };
 }
 
-std::function<void()> findLines(const variants::Call& call)
-{
-    return [image = mat(call, 0), found = std::vector<cv::Vec4i>()]() mutable {
-        cv::HoughLinesP(image, found, 1, CV_PI / 64, 30, 30, 3);
-    };
-}
-
+// nmbHoughLineu8 has no peer: it joins short lines to a few long ones, cv::HoughLinesP lists hundreds.
 const AddPeer all[] = {{"nmbFindContoursExternalu8", findContours(cv::RETR_EXTERNAL)},
                        {"nmbFindContoursListu8", findContours(cv::RETR_LIST)},
                        {"nmbFindContoursCcompu8", findContours(cv::RETR_CCOMP)},
@@ -73,7 +80,6 @@ const AddPeer all[] = {{"nmbFindContoursExternalu8", findContours(cv::RETR_EXTER
                        {"nmbFindConvexHull", convexHull},
                        {"nmbPointPolygonTest", pointPolygonTest},
                        {"nmbFillConvexPolyu8", fillConvexPolygon},
-                       {"nmbFloodfillMergedu8", floodFill},
-                       {"nmbHoughLineu8", findLines}};
+                       {"nmbFloodfillMergedu8", floodFill}};
 
 } // namespace

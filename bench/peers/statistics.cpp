@@ -1,5 +1,7 @@
 #include "opencv.h"
 
+#include <opencv2/imgproc/hal/hal.hpp>
+
 namespace {
 
 std::function<void()> average(const variants::Call& call)
@@ -37,15 +39,17 @@ Peer integral(int results)
 }
 
 const AddPeer others[] = {
-    {"nmbIntegrateImageu8", integral(1)},
     {"nmbIntegrateImageu8_v2", integral(1)},
     {"nmbIntegrateImageu8u64", integral(2)},
     {"nmbIntegratePatchu8_v2", integral(2)},
     {"nmbIntegratePatchu8_v3", integral(2)},
     {"nmbTiltedIntegralu8s32",
      [](const variants::Call& call) {
-         return [image = mat(call, 0), sums = Mat(), squares = Mat(), tilted = Mat()]() mutable {
-             cv::integral(image, sums, squares, tilted);
+         const Mat image = mat(call, 0);
+         // Calls cv::hal::integral directly, as cv::integral would add up the squares, too.
+         return [=, sums = Mat(image.rows + 1, image.cols + 1, CV_32S), tilted = mat(call, 1)]() mutable {
+             cv::hal::integral(CV_8U, CV_32S, CV_64F, image.data, image.step, sums.data, sums.step, nullptr,
+                               0, tilted.data, tilted.step, image.cols, image.rows, 1);
          };
      }},
     {"nmbImageIntensityStats",
