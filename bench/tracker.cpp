@@ -1,5 +1,6 @@
-// Measures the tracker beside OpenCV's: time per frame and overlap with the true box. The object moves,
-// turns, grows, is hidden for 20 frames, and comes back where it was expected or elsewhere.
+// Measures the tracker beside OpenCV's, which run on one thread: time per frame and overlap with the true
+// box. The object moves, turns, grows, is hidden for 20 frames, and comes back where it was expected or
+// elsewhere.
 #include "tests/engine/movingObject.h"
 
 #ifdef HAS_OPENCV
@@ -10,6 +11,7 @@
 
 #include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <functional>
 #include <thread>
 
@@ -27,23 +29,28 @@ void drawFrame(MovingObject& scene, int frame, bool elsewhere)
                0.1f * std::sin(6 * t), frame < hidden || frame >= shown);
 }
 
-// Shows a frame to the tracker every 33 ms, as a camera does, and prints the mean time and overlap.
-void measure(const char* name, MovingObject& scene, bool elsewhere,
+// Shows a frame to the tracker every 33 ms, as a camera does, and prints the mean overlap and time: how long
+// track() takes, and how long all threads work until the next frame, as ours learns meanwhile. prepare()
+// isn't timed.
+void measure(const char* name, MovingObject& scene, bool elsewhere, const std::function<void()>& prepare,
              const std::function<ObjectTrackerResult()>& track)
 {
     using Clock = std::chrono::steady_clock;
-    double milliseconds = 0, before = 0, after = 0;
+    double milliseconds = 0, work = 0, before = 0, after = 0;
     for (int frame = 1; frame < frames; ++frame) {
         drawFrame(scene, frame, elsewhere);
+        prepare();
+        const std::clock_t startOfWork = std::clock();
         const auto start = Clock::now();
         const ObjectTrackerResult found = track();
         milliseconds += std::chrono::duration<double, std::milli>(Clock::now() - start).count();
         std::this_thread::sleep_until(start + std::chrono::milliseconds(33));
+        work += double(std::clock() - startOfWork) * 1000 / CLOCKS_PER_SEC;
         (frame < hidden ? before : after) += frame < hidden || frame >= shown ? scene.overlap(found) : 0;
     }
-    std::printf("%4u x %-4u  %-12s %7.2f ms  overlap %.2f, back %s %.2f\n", scene.width, scene.height, name,
-                milliseconds / (frames - 1), before / (hidden - 1), elsewhere ? "elsewhere" : "as expected",
-                after / (frames - shown));
+    std::printf("%4u x %-4u  %-12s %7.2f ms (all threads %7.2f ms)  overlap %.2f, back %s %.2f\n",
+                scene.width, scene.height, name, milliseconds / (frames - 1), work / (frames - 1),
+                before / (hidden - 1), elsewhere ? "elsewhere" : "as expected", after / (frames - shown));
 }
 
 #ifdef HAS_OPENCV
@@ -54,10 +61,10 @@ void measurePeer(const char* name, MovingObject& scene, bool elsewhere,
     drawFrame(scene, 0, elsewhere);
     const TARU::_Rect& object = scene.truth;
     cv::Mat colours;
-    cv::cvtColor(luma, colours, cv::COLOR_GRAY2BGR);
+    const auto convert = [&] { cv::cvtColor(luma, colours, cv::COLOR_GRAY2BGR); };
+    convert();
     tracker->init(colours, cv::Rect2d(object.x, object.y, object.width, object.height));
-    measure(name, scene, elsewhere, [&]() -> ObjectTrackerResult {
-        cv::cvtColor(luma, colours, cv::COLOR_GRAY2BGR);
+    measure(name, scene, elsewhere, convert, [&]() -> ObjectTrackerResult {
         cv::Rect2d box;
         if (!tracker->update(colours, box) || box.x < 0 || box.y < 0)
             return {};
@@ -75,11 +82,13 @@ bool measureAll(TARU::Context* context, MovingObject& scene, bool elsewhere)
     drawFrame(scene, 0, elsewhere);
     if (!tracker || tracker->RegisterObject(&scene.image, scene.truth, &handle, 0))
         return false;
-    measure("nimbro", scene, elsewhere, [&] {
-        ObjectTrackerResult found;
-        tracker->TrackObjects(&scene.image, &found, 1);
-        return found;
-    });
+    measure(
+        "nimbro", scene, elsewhere, [] {},
+        [&] {
+            ObjectTrackerResult found;
+            tracker->TrackObjects(&scene.image, &found, 1);
+            return found;
+        });
     TARU::ObjectTracker::deleteInstance(tracker);
 #ifdef HAS_OPENCV
     measurePeer("median flow", scene, elsewhere, cv::legacy::TrackerMedianFlow::create());
@@ -92,6 +101,9 @@ bool measureAll(TARU::Context* context, MovingObject& scene, bool elsewhere)
 
 int main()
 {
+#ifdef HAS_OPENCV
+    cv::setNumThreads(1);
+#endif
     TARU::Context* const context = TARU::Context::newInstance(TARU::TARU_MODE_CPU);
     for (const auto& [width, height] : {std::pair(640u, 480u), {1366u, 768u}, {1920u, 1080u}}) {
         MovingObject scene(width, height);
