@@ -52,8 +52,8 @@ public:
     // Called when a run is going to use the picture, with the instance's mutex locked.
     void require() { isRequired_ = true; }
 
-    // Called when the client replaces the picture, with the same mutex locked. Cancels the preparation,
-    // unless a run needs it. Afterwards the client may free the pixels.
+    // Called when the client replaces the picture or deletes the instance, with the same mutex locked.
+    // Cancels the preparation, unless a run needs it. Afterwards the client may free the pixels.
     void release() noexcept
     {
         isCancelled_ = !isRequired_;
@@ -128,6 +128,13 @@ public:
           gpu_(mode == TARU_MODE_DSP_GPU || mode == TARU_MODE_GPU_ONLY ? slicGpuInit() : nullptr)
     {
     }
+    // Cancels the preparation of the latest picture, unless a callback may still make a run with it.
+    ~ObjectSegmentationImplCpu() override
+    {
+        std::lock_guard lock(mutex_);
+        if (last_ && !unreported_)
+            last_->release();
+    }
 
     Status init(const _Image* image) override;
     Status Run_Sync(const _Image* stroke, _Image* mask) override;
@@ -155,6 +162,7 @@ private:
     std::shared_ptr<Picture> current_;
 
     std::atomic<bool> isBusy_ = false; // a Run_Async is queued or carried out
+    std::atomic<int> unreported_ = 0;  // accepted calls of Run_Async whose callbacks have yet to return
 
     // The last member, so that it finishes its requests before the members that they use are destroyed.
     RequestWorker<Request> worker_{64, [this](Request& request) { return carryOut(request); },
@@ -265,6 +273,7 @@ Status ObjectSegmentationImplCpu::Run_Async(const _Image* stroke, _Image* mask, 
         return refuse(TARU_ERROR_INTERNAL,
                       "TARU::ObjectSegmentation: a Run_Async() method is already running. Cannot have more "
                       "than one Run_Async() running simultaneously.");
+    ++unreported_;
     if (worker_.submit({.picture = picture,
                         .name = "runThreadEntry",
                         .stroke = planeOf(*stroke),
@@ -272,6 +281,7 @@ Status ObjectSegmentationImplCpu::Run_Async(const _Image* stroke, _Image* mask, 
                         .isAsync = true,
                         .userData = callUserData}))
         return TARU_SUCCESS;
+    --unreported_;
     isBusy_ = false;
     return refuse(TARU_ERROR_INTERNAL, "TARU::ObjectSegmentation: fail to create thread.");
 }
@@ -302,6 +312,7 @@ void ObjectSegmentationImplCpu::report(Status status, const Request& request)
     isBusy_ = false;
     if (callback_)
         callback_(int(status), userData_, request.userData);
+    --unreported_;
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "tests/images.h"
 
 #include <cmath>
+#include <ctime>
 #include <functional>
 #include <future>
 #include <memory>
@@ -518,6 +519,48 @@ TEST(ObjectSegmentation, GivesAPictureBackWhenTheNextOneIsGiven)
     EXPECT_EQ(segmentation->Run_Sync(&nextStrokes, &nextMask), TARU_SUCCESS);
     EXPECT_EQ(nextMask.pixels, second.expected().pixels);
     EXPECT_EQ(mask.pixels, first.expected().pixels);
+}
+
+TEST(ObjectSegmentation, CancelsThePreparationWhenDeleted)
+{
+    // Processor time hardly depends on what else the machine does.
+    const auto timeOf = [](auto use) {
+        const std::clock_t start = std::clock();
+        use();
+        return std::clock() - start;
+    };
+    const Disc disc{640, 480, 150};
+    const Plane picture = disc.picture(), strokes = disc.strokes();
+    Plane mask = disc.mask();
+    const std::clock_t whole = timeOf([&] {
+        const Segmentation segmentation = newSegmentation();
+        EXPECT_EQ(segmentation->init(&picture), TARU_SUCCESS);
+        EXPECT_EQ(segmentation->Run_Sync(&strokes, &mask), TARU_SUCCESS);
+    });
+    std::clock_t cancelled = whole;
+    for (int i = 0; i < 5; ++i) // this thread may have to wait between init and the deletion
+        cancelled = std::min(cancelled, timeOf([&] { newSegmentation()->init(&picture); }));
+    EXPECT_LT(cancelled, whole / 4);
+}
+
+TEST(ObjectSegmentation, LetsACallbackCutWhileItIsDeleted)
+{
+    const Disc first{200, 150, 50}, latest{120, 90, 30};
+    const Plane picture = first.picture(), strokes = first.strokes();
+    const Plane latestPicture = latest.picture(), latestStrokes = latest.strokes();
+    Plane mask = first.mask(), latestMask = latest.mask();
+    std::function<void()> cutLatest;
+    Segmentation segmentation = newSegmentation(
+        [](int, void* cutLatest, void*) { (*static_cast<std::function<void()>*>(cutLatest))(); }, &cutLatest);
+    cutLatest = [&, instance = segmentation.get()] {
+        EXPECT_EQ(instance->Run_Sync(&latestStrokes, &latestMask), TARU_SUCCESS);
+    };
+    ASSERT_EQ(segmentation->init(&picture), TARU_SUCCESS);
+    ASSERT_EQ(segmentation->Run_Async(&strokes, &mask, nullptr), TARU_SUCCESS);
+    ASSERT_EQ(segmentation->init(&latestPicture), TARU_SUCCESS);
+    segmentation.reset();
+    EXPECT_EQ(mask.pixels, first.expected().pixels);
+    EXPECT_EQ(latestMask.pixels, latest.expected().pixels);
 }
 
 TEST(ObjectSegmentation, ServesSeveralInstancesAndThreads)
