@@ -11,7 +11,7 @@ namespace TARU {
 class NIMBRO_API Context {
 public:
     // Creates a context. Also calls nmbSetOperationMode(nmbModeCpuOnly), which applies to all nmb functions
-    // of the process.
+    // of the process. Throws std::bad_alloc when there is no memory.
     static Context* newInstance(OperationMode mode);
     // Deletes a context; null is allowed. Features created from it stay usable. Always returns TARU_SUCCESS.
     static Status deleteInstance(Context* context);

@@ -11,6 +11,7 @@ namespace TARU {
 // object and 1 the background; other values mark nothing. In masks each pixel is 2 or 1.
 //
 // Any thread may call init and the runs. Runs are carried out one after another, in the order of the calls.
+// Two kinds don't wait for earlier runs: a Run_Sync in a callback, and any run without strokes of both kinds.
 class NIMBRO_API ObjectSegmentation {
 public:
     // Reports the end of a Run_Async, on a thread of the instance, with the status that Run_Sync would have
@@ -29,9 +30,10 @@ public:
     // ignored.
     //
     // Returns at once, unless a run has yet to read the picture before: then it waits for that. The picture
-    // is prepared on another thread, while the user draws strokes; runs wait until it is ready. When the
-    // preparation fails, they return its status, such as TARU_ERROR_MALLOC. The pixels must stay valid until
-    // another init has succeeded or the instance is deleted.
+    // is prepared on another thread, while the user draws strokes. Runs with strokes of both kinds wait until
+    // it is ready. When the preparation fails, they return its status, such as TARU_ERROR_MALLOC. The pixels
+    // must stay valid until another init has succeeded or the instance is deleted: they may still be read
+    // when a run has returned.
     virtual Status init(const _Image* image) = 0;
 
     // Cuts the object out: writes its mask. Pixels under a stroke get the stroke's value. When all strokes
