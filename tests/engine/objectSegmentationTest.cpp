@@ -5,12 +5,14 @@
 #include "tests/fakes.h"
 #include "tests/images.h"
 
+#include <algorithm>
 #include <cmath>
-#include <ctime>
 #include <functional>
 #include <future>
 #include <memory>
+#include <sys/mman.h>
 #include <thread>
+#include <unistd.h>
 
 using namespace TARU;
 
@@ -523,24 +525,22 @@ TEST(ObjectSegmentation, GivesAPictureBackWhenTheNextOneIsGiven)
 
 TEST(ObjectSegmentation, CancelsThePreparationWhenDeleted)
 {
-    // Processor time hardly depends on what else the machine does.
-    const auto timeOf = [](auto use) {
-        const std::clock_t start = std::clock();
-        use();
-        return std::clock() - start;
-    };
-    const Disc disc{640, 480, 150};
-    const Plane picture = disc.picture(), strokes = disc.strokes();
-    Plane mask = disc.mask();
-    const std::clock_t whole = timeOf([&] {
-        const Segmentation segmentation = newSegmentation();
-        EXPECT_EQ(segmentation->init(&picture), TARU_SUCCESS);
-        EXPECT_EQ(segmentation->Run_Sync(&strokes, &mask), TARU_SUCCESS);
-    });
-    std::clock_t cancelled = whole;
-    for (int i = 0; i < 5; ++i) // this thread may have to wait between init and the deletion
-        cancelled = std::min(cancelled, timeOf([&] { newSegmentation()->init(&picture); }));
-    EXPECT_LT(cancelled, whole / 4);
+    // Of memory that nothing has touched yet, the system knows which pages were read.
+    constexpr uint32_t width = 4000, height = 3000, size = 4 * width * height;
+    const size_t pageSize = size_t(sysconf(_SC_PAGESIZE));
+    std::vector<unsigned char> isRead((size + pageSize - 1) / pageSize, 1);
+    const auto readsAll = [&] { return std::count(isRead.begin(), isRead.end(), 0) == 0; };
+    for (int i = 0; i < 5 && readsAll(); ++i) { // this thread may have to wait between init and the deletion
+        void* const pixels = mmap(nullptr, size, PROT_READ, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+        ASSERT_NE(pixels, MAP_FAILED);
+        const _Image picture{.data = static_cast<uint8_t*>(pixels),
+                             .dimension = {.width = width, .height = height, .stride = 4 * width},
+                             .channels = 4};
+        EXPECT_EQ(newSegmentation()->init(&picture), TARU_SUCCESS);
+        EXPECT_EQ(mincore(pixels, size, isRead.data()), 0);
+        munmap(pixels, size);
+    }
+    EXPECT_FALSE(readsAll());
 }
 
 TEST(ObjectSegmentation, LetsACallbackCutWhileItIsDeleted)
