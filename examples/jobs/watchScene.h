@@ -12,23 +12,34 @@
 #include <nimbro.h>
 
 #include <algorithm>
+#include <array>
 #include <vector>
 
 // Frames have packed rows of red, green and blue. People may pass while the scene is learnt, but each place
 // must be empty in more than half of the frames. Learning takes some seconds on a small device; the frames
-// can be released afterwards. When the light has changed, learn the scene anew.
+// can be released afterwards.
+//
+// The camera may change its exposure and white balance at any time. When the light has changed in a part of
+// the scene only, learn the scene anew. In the dark, things are seen only where they differ by some 20 levels
+// from what is behind them.
 class WatchScene {
 public:
     WatchScene(const std::vector<const uint8_t*>& frames, uint32_t width, uint32_t height)
         : width_(width), height_(height), empty_(std::size_t(3) * width * height), colours_(empty_.size()),
           mask_(empty_.size() / 3)
     {
-        // The empty scene is the median of the frames, byte by byte. Without frames it is black.
+        // The empty scene is the median of the frames, byte by byte, in the light of the middle one. Without
+        // frames it is black.
+        if (!frames.empty())
+            std::copy_n(frames[frames.size() / 2], empty_.size(), empty_.begin());
+        std::vector<Curves> curves;
+        for (const uint8_t* frame : frames)
+            curves.push_back(toScene(frame));
         std::vector<uint8_t> levels(std::max<std::size_t>(frames.size(), 1));
         const auto middle = levels.begin() + std::ptrdiff_t(levels.size() / 2);
         for (std::size_t i = 0; i < empty_.size(); ++i) {
-            std::transform(frames.begin(), frames.end(), levels.begin(),
-                           [i](const uint8_t* frame) { return frame[i]; });
+            std::transform(frames.begin(), frames.end(), curves.begin(), levels.begin(),
+                           [i](const uint8_t* frame, const Curves& curve) { return curve[i % 3][frame[i]]; });
             std::nth_element(levels.begin(), middle, levels.end());
             empty_[i] = *middle;
         }
@@ -62,11 +73,43 @@ public:
     }
 
 private:
+    // For each channel, a table from a frame's levels to those that the light of the empty scene would give
+    using Curves = std::array<std::array<uint8_t, 256>, 3>;
+
+    // Cameras compress or clip what is brighter than this: a white pixel may stand for any brighter level.
+    static constexpr uint8_t white = 235;
+
+    // An sRGB level is about 269 * light^(1 / 2.4) - 14. So a longer exposure multiplies level + 14, by the
+    // same factor in all of a channel. The median over some pixels gives this factor, also when things hide a
+    // third of the scene. Dark levels are left out, as noise changes them most.
+    Curves toScene(const uint8_t* frame) const
+    {
+        Curves curves;
+        for (std::size_t c = 0; c < 3; ++c) {
+            std::vector<float> factors = {1};
+            for (std::size_t i = c; i < empty_.size(); i += 3 * 101)
+                if (empty_[i] > 20 && std::max(empty_[i], frame[i]) < white)
+                    factors.push_back((float(empty_[i]) + 14) / (float(frame[i]) + 14));
+            const auto middle = factors.begin() + std::ptrdiff_t(factors.size() / 2);
+            std::nth_element(factors.begin(), middle, factors.end());
+            for (std::size_t level = 0; level < 256; ++level)
+                curves[c][level] = uint8_t(std::clamp(*middle * (float(level) + 14) - 13.5f, 0.f, 255.f));
+        }
+        return curves;
+    }
+
     // Marks the pixels that don't look like background.
     void compare(const uint8_t* frame)
     {
-        nmbColorRGB888toYCrCbu8_v2(frame, width_, height_, 0, colours_.data(), 0);
-        nmbBGCodeBookDiffu8(model_, colours_.data(), width_, height_, 0, mask_.data(), 0, lists_, nullptr);
+        const Curves curves = toScene(frame);
+        uint8_t* const colours = colours_.data(); // a local copy makes the loop faster
+        for (std::size_t i = 0, size = colours_.size(); i < size; i += 3)
+            for (std::size_t c = 0; c < 3; ++c) {
+                const uint8_t level = frame[i + c], lit = curves[c][level];
+                colours[i + c] = level < white ? lit : std::max(lit, empty_[i + c]);
+            }
+        nmbColorRGB888toYCrCbu8_v2(colours, width_, height_, 0, colours, 0);
+        nmbBGCodeBookDiffu8(model_, colours, width_, height_, 0, mask_.data(), 0, lists_, nullptr);
     }
 
     uint32_t width_, height_;

@@ -7,13 +7,13 @@ namespace {
 
 TEST(Jobs, WatchAScene)
 {
-    // Somebody in red walks to and fro in front of a wall, also while the scene is learnt. A camera adds
-    // noise.
+    // A red lorry, which fills a third of the frame, drives to and fro in front of a wall, also while the
+    // scene is learnt. The camera adds noise. From frame 8 on it is darker, and from frame 15 on so bright
+    // that it clips, each time with another white balance.
     constexpr uint32_t width = 96, height = 64;
     const Grey wall = clutter(width, height);
-    const auto person = [](int time) { return uint32_t(std::abs(time * 11 % 160 - 80)); };
-    const auto walks = [&](int time, uint32_t x, uint32_t y) {
-        return x - person(time) < 12 && y >= 20 && y < 50;
+    const auto isLorry = [](int time, uint32_t x) {
+        return x - uint32_t(std::abs(time * 11 % 160 - 80)) < 32;
     };
     const auto film = [&](int time) {
         std::minstd_rand random(uint32_t(time + 1));
@@ -21,8 +21,10 @@ TEST(Jobs, WatchAScene)
         for (uint32_t y = 0; y < height; ++y)
             for (uint32_t x = 0; x < width; ++x)
                 for (int c = 0; c < 3; ++c) {
-                    const int level = walks(time, x, y) ? (c ? 30 : 220) : wall.at(x, y);
-                    frame.push_back(uint8_t(std::clamp(level + int(random() >> 8) % 9 - 4, 0, 255)));
+                    const int level = isLorry(time, x) ? (c ? 30 : 220) : wall.at(x, y);
+                    const int percent = time < 8 ? 100 : time < 15 ? 70 + 5 * c : 130 - 10 * c;
+                    const int noise = int(random() >> 8) % 9 - 4;
+                    frame.push_back(uint8_t(std::clamp((level + 14) * percent / 100 - 14 + noise, 0, 255)));
                 }
         return frame;
     };
@@ -35,21 +37,21 @@ TEST(Jobs, WatchAScene)
 
     WatchScene scene(frames, width, height);
     for (uint32_t i = 0; i < 3 * width * height; ++i)
-        ASSERT_NEAR(scene.empty()[i], wall.data()[i / 3], 5) << i;
+        ASSERT_NEAR(scene.empty()[i], wall.data()[i / 3], 12) << i;
     for (int time = 3; time < 30; time += 5) {
         Grey mask(width, height, 99);
         scene.moving(film(time).data(), mask.data());
         int wrong = 0;
         for (uint32_t y = 0; y < height; ++y)
             for (uint32_t x = 0; x < width; ++x)
-                wrong += mask.at(x, y) != (walks(time, x, y) ? 255 : 0);
-        EXPECT_LE(wrong, 8) << time; // a median rounds off corners
+                wrong += mask.at(x, y) != (isLorry(time, x) ? 255 : 0);
+        EXPECT_LE(wrong, 8) << time;
     }
 
     // Without any frame to learn, the scene is black.
     Grey mask(width, height);
     WatchScene({}, width, height).moving(frames[0], mask.data());
-    EXPECT_EQ(mask.at(person(0) + 5, 30), 255);
+    EXPECT_EQ(mask.at(90, 30), 255);
 }
 
 } // namespace
