@@ -19,9 +19,9 @@
 // must be empty in more than half of the frames. Learning takes some seconds on a small device; the frames
 // can be released afterwards.
 //
-// The camera may change its exposure and white balance at any time. When the light has changed in a part of
-// the scene only, learn the scene anew. In the dark, things are seen only where they differ by some 20 levels
-// from what is behind them.
+// The light as a whole may change at any time, and so may the camera's exposure and white balance. When the
+// light has changed in a part of the scene only, learn the scene anew. In the dark, things are seen only if
+// they differ by some 20 levels from what is behind them.
 class WatchScene {
 public:
     WatchScene(const std::vector<const uint8_t*>& frames, uint32_t width, uint32_t height)
@@ -80,8 +80,9 @@ private:
     static constexpr uint8_t white = 235;
 
     // An sRGB level is about 269 * light^(1 / 2.4) - 14. So a longer exposure multiplies level + 14, by the
-    // same factor in all of a channel. The median over some pixels gives this factor, also when things hide a
-    // third of the scene. Dark levels are left out, as noise changes them most.
+    // same factor in all of a channel. Pixels of the scene agree about this factor, those of passing things
+    // don't: it lies in the quarter of all factors that are closest together. Dark levels are left out, as
+    // noise changes them most.
     Curves toScene(const uint8_t* frame) const
     {
         Curves curves;
@@ -90,10 +91,15 @@ private:
             for (std::size_t i = c; i < empty_.size(); i += 3 * 101)
                 if (empty_[i] > 20 && std::max(empty_[i], frame[i]) < white)
                     factors.push_back((float(empty_[i]) + 14) / (float(frame[i]) + 14));
-            const auto middle = factors.begin() + std::ptrdiff_t(factors.size() / 2);
-            std::nth_element(factors.begin(), middle, factors.end());
+            std::sort(factors.begin(), factors.end());
+            const std::size_t quarter = factors.size() / 4;
+            std::size_t densest = 0;
+            for (std::size_t i = 0; i + quarter < factors.size(); ++i)
+                if (factors[i + quarter] / factors[i] < factors[densest + quarter] / factors[densest])
+                    densest = i;
+            const float factor = factors[densest + quarter / 2];
             for (std::size_t level = 0; level < 256; ++level)
-                curves[c][level] = uint8_t(std::clamp(*middle * (float(level) + 14) - 13.5f, 0.f, 255.f));
+                curves[c][level] = uint8_t(std::clamp(factor * (float(level) + 14) - 13.5f, 0.f, 255.f));
         }
         return curves;
     }

@@ -7,13 +7,13 @@ namespace {
 
 TEST(Jobs, WatchAScene)
 {
-    // A red lorry, which fills a third of the frame, drives to and fro in front of a wall, also while the
-    // scene is learnt. The camera adds noise. From frame 8 on it is darker, and from frame 15 on so bright
-    // that it clips, each time with another white balance.
+    // A red lorry drives to and fro in front of a wall. It fills a third of the frame while the scene is
+    // learnt, and more than half of it afterwards. The camera adds noise. From frame 8 on it is darker, and
+    // from frame 15 on so bright that it clips, each time with another white balance.
     constexpr uint32_t width = 96, height = 64;
     const Grey wall = clutter(width, height);
     const auto isLorry = [](int time, uint32_t x) {
-        return x - uint32_t(std::abs(time * 11 % 160 - 80)) < 32;
+        return x - uint32_t(std::abs(time * 11 % 160 - 80)) < (time < 15 ? 32u : 50u);
     };
     const auto film = [&](int time) {
         std::minstd_rand random(uint32_t(time + 1));
