@@ -9,8 +9,10 @@
 #include "taru.h"
 
 #include <chrono>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <latch>
 #include <thread>
 #include <unistd.h>
 #include <vector>
@@ -80,6 +82,26 @@ const TARU::OpenCl* watched()
     return &all;
 }
 
+// Many short uses of OpenCL on two threads. exit() waits for all uses to end, so it would never return if one
+// of them were counted wrongly.
+void useOpenCl()
+{
+    std::latch start(2);
+    const auto use = [&] {
+        start.arrive_and_wait();
+        for (int i = 0; i < 500000; ++i)
+            const TARU::ClUse one;
+    };
+    const std::jthread first(use), second(use);
+}
+
+void giveUp(int)
+{
+    constexpr char text[] = "the process doesn't end: exit() waits for work, or for a use of OpenCL\n";
+    [[maybe_unused]] const ssize_t written = write(STDOUT_FILENO, text, sizeof text - 1);
+    _exit(1);
+}
+
 struct Cloning {
     ~Cloning() { TARU::ImageCloning::deleteInstance(instance); }
 
@@ -92,6 +114,9 @@ struct Cloning {
 int main(int arguments, char**)
 {
     const bool isLater = arguments > 1;
+    std::signal(SIGALRM, giveUp);
+    alarm(100);
+    useOpenCl();
     setenv("POCL_KERNEL_CACHE", "0", 1); // PoCL compiles even what it has compiled in an earlier run
     for (uint32_t y = 20; y < 80; ++y)
         for (uint32_t x = 20; x < 180; ++x)
