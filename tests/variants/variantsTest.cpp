@@ -194,21 +194,25 @@ TEST_P(Variants, SurviveWithoutMemory)
 {
     const SilentLog silent;
     ScratchCells cells;
-    const variants::Sizes sizes = {80, 40, 24, different};
+    // Some functions need memory only for wide images, or for some values of an argument: these three seeds
+    // choose all of them.
+    const variants::Sizes sizes = {300, 10, 24, different};
     inBothVariants([&](nmbFunction implementation) {
-        cells.refuse(-1);
-        const Call whole(function, sizes, 1, 0);
-        const Value success = whole.run(implementation);
-        const int needed = cells.requests;
-        for (int request = 0; request < needed; ++request) {
-            SCOPED_TRACE(testing::Message() << "without request " << request);
-            const Call call(function, sizes, 1, 1);
-            cells.refuse(request);
-            const Value result = call.run(implementation);
-            ASSERT_EQ(cells.held, 0) << "not given back";
-            ASSERT_EQ(call.writtenOutside(), "");
-            if (function.result.kind != variants::Type::none && result == success)
-                ASSERT_EQ(call.differenceInLayout(result, whole, success), "") << "reported as success";
+        for (const unsigned seed : {1, 4, 7}) {
+            cells.refuse(-1);
+            const Call whole(function, sizes, seed, 0);
+            const Value success = whole.run(implementation);
+            const int needed = cells.requests;
+            for (int request = 0; request < needed; ++request) {
+                SCOPED_TRACE(testing::Message() << "seed " << seed << ", without request " << request);
+                const Call call(function, sizes, seed, 1);
+                cells.refuse(request);
+                const Value result = call.run(implementation);
+                ASSERT_EQ(cells.held, 0) << "not given back";
+                ASSERT_EQ(call.writtenOutside(), "");
+                if (function.result.kind != variants::Type::none && result == success)
+                    ASSERT_EQ(call.differenceInLayout(result, whole, success), "") << "reported as success";
+            }
         }
     });
 }
