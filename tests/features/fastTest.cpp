@@ -189,6 +189,13 @@ TEST_P(Fast, MasksExcludeCorners)
                                mask.data(), maskSide, maskSide / 2);
         EXPECT_EQ(count, 0u) << "a mask of another shape";
     }
+    // The vector variant also takes a byte for each pixel. This mask excludes all but the first corner.
+    Bytes wide(side * side, 0x80);
+    wide[all[1] * side + all[0]] = 0x7F;
+    nmbCornerFast9InMasku8(image.data(), side, side, 0, 9, 0, found.data(), side * side, &count, wide.data(),
+                           8 * side, side);
+    EXPECT_EQ(Numbers(found.begin(), found.begin() + 2 * count),
+              vector ? Numbers(all.begin(), all.begin() + 2) : Numbers());
 }
 
 TEST(FastScores, ImagesTooWideToSearchHaveNoCorners)

@@ -120,7 +120,7 @@ TEST_P(Regions, FloodReportsItsExtent)
     nmbConnectedComponent component;
     nmbFloodfillSimpleu8(image.data(), 4, 3, 0, dst.data(), 0, 3, 0, 1, &component, 4, lineBuffer.data());
     EXPECT_EQ(Component(component), Component(5, 5, 1, 0, 3, 2));
-    nmbFloodfillSimpleu8(image.data(), 4, 3, 0, dst.data(), 0, 3, 0, 1, &component, 8, lineBuffer.data());
+    nmbFloodfillSimpleu8(image.data(), 4, 3, 0, dst.data(), 0, 0, 2, 1, &component, 8, lineBuffer.data());
     EXPECT_EQ(Component(component), Component(6, 5, 0, 0, 4, 3));
 
     // A seed outside the image.
@@ -236,6 +236,16 @@ TEST(Segmentation, GrowsFromSeeds)
     EXPECT_EQ(growSeeds(ramp, 9, 1, 15, {9, 0, 4000000000, 7}, 1), Labels(9)) << "outside";
     EXPECT_EQ(growSeeds(flat, 5, 1, 0, {0, 0, 3, 3}, 0),
               (Labels{1, 2, 0, 0, 0, 3, 4, 0, 0, 0, 0, 0, 5, 6, 7, 0, 0, 8, 9, 10, 0, 0, 11, 12, 13}));
+    // The pixels around the first seed lie in the way of the second one's region, which goes round them.
+    std::vector<int16_t> spot(9 * 4);
+    spot[9 * 3 + 6] = 50;
+    // clang-format off
+    EXPECT_EQ(growSeeds(spot, 9, 1, 15, {6, 3, 0, 0}, 1),
+              (Labels{6, 6, 6, 6, 6, 6, 6, 6, 6,
+                      6, 6, 6, 6, 6, 6, 6, 6, 6,
+                      6, 6, 6, 6, 6, 1, 2, 3, 6,
+                      6, 6, 6, 6, 6, 4, 2, 5, 6}));
+    // clang-format on
     // The squared distance of the two colours is 2^32 + 9266, which wraps to 9266.
     const std::vector<int16_t> far = {-23000, -23000, 0, 23341, 23341, 0};
     EXPECT_EQ(growSeeds(far, 2, 3, 10000, {0, 0}, 0), (Labels{1, 1}));
