@@ -12,13 +12,14 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// An image in any of the layouts, with packed rows, filled with 7.
+// An image in any of the layouts, with packed rows, filled with 7. Behind the last row of each chroma plane
+// is a byte that doesn't belong to it.
 struct Image {
     Image(int sampling, bool pairs, uint32_t width, uint32_t height)
         : columns(sampling == 444 ? width : (width + 1) / 2),
           rows(sampling == 420 ? (height + 1) / 2 : height), step(pairs ? 2 : 1),
           rowBytes(pairs && sampling != 444 ? width : columns * step), Y(width * height, 7),
-          Cb(rowBytes * rows, 7), Cr(pairs ? 0 : Cb.size(), 7)
+          Cb(rowBytes * rows + 1, 7), Cr(pairs ? 0 : Cb.size(), 7)
     {
     }
 
@@ -85,6 +86,7 @@ TEST(YCbCrLayouts, KeepEverySampleWhereItBelongs)
                     sample = random() >> 8;
             conversion.run(src, dst, width, height);
             EXPECT_EQ(dst.Y, src.Y);
+            EXPECT_EQ(dst.Cb.back(), 7) << "wrote past the chroma";
 
             const bool same = (conversion.from == 444) == (conversion.to == 444);
             const bool nothingToSplit =

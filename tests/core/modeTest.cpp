@@ -170,7 +170,7 @@ TEST_F(Mode, CountsOneProcessorWhenTheSystemDoesNotKnow)
     EXPECT_EQ(log.take(), std::vector<std::string>{"Error in getting the number of available processor"});
 }
 
-TEST_F(Mode, SetsChoicesAndCellsOfExactlyTheVectorIds)
+TEST_F(Mode, ChoosesVectorVariantsOfExactlyTheVectorIds)
 {
     nmbImplTable[NMB_FIRST_UNUSED_ID] = 7;
     ASSERT_EQ(nmbSetOperationMode(nmbModeCpuOnly), 0);
@@ -181,9 +181,24 @@ TEST_F(Mode, SetsChoicesAndCellsOfExactlyTheVectorIds)
                   nmbVector[id] ? nmbVector[id] : nmbPortable[id])
             << id;
     }
-    EXPECT_EQ(nmbPointerCells[vectorId].function, nmbVector[vectorId]);
-    nmbSetOperationMode(nmbModePortable);
-    EXPECT_EQ(nmbPointerCells[vectorId].function, nmbPortable[vectorId]);
+}
+
+TEST_F(Mode, SetsTheCellsOfAllFunctionsAndKernels)
+{
+    for (const nmbOperationMode mode : {nmbModeVector, nmbModePortable}) {
+        nmbSetOperationMode(mode);
+        const auto expected = [=](nmbFunction portable, nmbFunction vector) {
+            return mode == nmbModeVector && vector ? vector : portable;
+        };
+        for (int id = 0; id < NMB_ALL_IDS; ++id)
+            if (nmbPortable[id])
+                EXPECT_EQ(nmbPointerCells[NMB_CELL_SLOT(id)].function,
+                          expected(nmbPortable[id], nmbVector[id]))
+                    << "function " << id << ", mode " << mode;
+        for (const nmbKernelCell& kernel : nmbKernelCells)
+            EXPECT_EQ(*kernel.cell, expected(kernel.portable, kernel.vector))
+                << "kernel " << &kernel - nmbKernelCells << ", mode " << mode;
+    }
 }
 
 TEST(Manifest, GivesEveryIdItsFunction)

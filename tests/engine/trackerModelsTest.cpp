@@ -57,7 +57,7 @@ TEST(TrackerGeometry, GrowsAndCutsBoxes)
     EXPECT_EQ(scaled({100, 100, 50, 40}, 0.1f, {120, 480}), (myrRect{95, 96, 25, 48}));
     EXPECT_EQ(scaled({100, 100, 50, 40}, -0.6f, {}), myrRect{});
     EXPECT_EQ(scaled({100, 100, 50, 40}, -0.3f, {120, 480}), (myrRect{100, 100, 20, 40}));
-    EXPECT_EQ(scaled({700, 5, 11, 10}, 0, {640, 480}), (myrRect{705, 5, 1, 10})) << "beyond the frame";
+    EXPECT_EQ(scaled({700, 5, 12, 10}, 0, {640, 480}), (myrRect{705, 5, 1, 10})) << "beyond the frame";
     myrRect corner{5, 5, 10, 10};
     myrRectExpand(corner, {8, 8});
     EXPECT_EQ(corner, (myrRect{0, 0, 23, 23}));
@@ -151,6 +151,7 @@ TEST(TrackerFrames, KeepPositionsAtTheWorkingSize)
 
     for (const auto& [width, height] :
          {zunSize2D{320, 240}, {640, 480}, {1280, 720}, {1920, 1080}, {2560, 1440}}) {
+        const uint32_t factor = format(width, height).factor();
         std::vector<uint8_t> luma(width * height), chroma(width * height / 2);
         for (uint32_t i = 0; i < luma.size(); ++i)
             luma[i] = uint8_t(200 * (i % width) / width);
@@ -158,9 +159,11 @@ TEST(TrackerFrames, KeepPositionsAtTheWorkingSize)
             chroma[i] = luma[i % width];
             chroma[i + 1] = uint8_t(200 - luma[i % width]);
         }
+        // Luma also has stripes of a pixel's width at the working size. Smoothing removes them.
+        for (uint32_t i = 0; i < luma.size(); ++i)
+            luma[i] = uint8_t(luma[i] + (i % width / factor % 2 ? 5 : -5));
         myrFrameBufferSet frames(format(width, height, true), TARU::TARU_MEM_HEAP);
         const myrTrackingHold frame = frames.newFrame(luma.data(), chroma.data());
-        const uint32_t factor = frames.format.factor();
         const myrImage& working = frame->image();
         const size_t at = size_t(height / factor * 3 / 4) * working.stride + width / factor * 3 / 4;
         const int expected[] = {150, 150, 50};
@@ -653,8 +656,10 @@ TEST(TrackerColours, FollowTheObject)
     Canvas picture(320, 240);
     myrColorRegionModel model(picture.image);
     for (const uint32_t x : {50, 200}) {
-        picture.show({x, 80, 60, 60});
-        model.update(picture.image, {x, 80, 60, 60});
+        picture.show({x + 10, 90, 40, 40});
+        std::fill_n(&picture.at(x + 55, 135), 4, 200); // a speck in the box, which isn't the object
+        for (int frame = 0; frame < 8; ++frame)
+            model.update(picture.image, {x, 80, 60, 60});
         EXPECT_GT(model.mask()[110 * 320 + x + 30], 200);
     }
     EXPECT_EQ(model.mask()[110 * 320 + 80], 0) << "where it was before";

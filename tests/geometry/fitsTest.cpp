@@ -144,6 +144,13 @@ TEST_P(Transforms, DegenerateFits)
     result.assign(9, 7);
     nmbGeomHomographyFitf32(&record, result.data());
     EXPECT_EQ(result, unknown);
+    for (size_t i = 0; i < 4; ++i) { // two places don't define an affinity
+        points.from[i * Grid::fromStride] = i % 2 ? 1 : -1;
+        points.from[i * Grid::fromStride + 1] = 1;
+    }
+    result.assign(9, 7);
+    nmbGeomAffineFitf32(&record, result.data());
+    EXPECT_EQ(result, unknown);
     record.numIndices = 3;
     nmbGeomHomographyFitf32(&record, result.data());
     EXPECT_EQ(result, zeros);

@@ -199,6 +199,9 @@ TEST_P(Correlation, SearchesRectangles)
     const RectResult between = inRect(blob(10, 6, 5, 3), blob(60, 50, 20.25, 19.75), 60, 20, 20);
     EXPECT_NEAR(between.subX, 0.25, 0.1);
     EXPECT_NEAR(between.subY, -0.25, 0.1);
+    const RectResult nearTheEnd = inRect(blob(10, 6, 5, 3), blob(60, 50, 22.25, 21.75), 60, 20, 20);
+    EXPECT_NEAR(nearTheEnd.subX, 0.25, 0.1);
+    EXPECT_EQ(nearTheEnd.subY, 0) << "the last row but one has no offset";
 
     // A patch of black and white pixels for which the sum of squares and the variance don't fit in 32 bits.
     // It lies in the last column of the search.
@@ -231,8 +234,12 @@ TEST_P(Correlation, SaysWhyNothingIsFound)
     EXPECT_EQ(inSquare(patch, image, 20, 20, 20).code, 1);
     EXPECT_EQ(inCircle(patch, image, UINT32_MAX, 20, 2).code, 2);
     EXPECT_EQ(inSquare(patch, image, 20, UINT32_MAX, 5).code, 2);
-    EXPECT_EQ(inCircle(patch, image, 34, 6, 2).code, 2);
-    EXPECT_EQ(inCircle(patch, image, 33, 6, 2).code, 0);
+    const struct {
+        uint32_t x, y;
+        int32_t code;
+    } centers[] = {{6, 6, 0}, {33, 33, 0}, {5, 6, 2}, {6, 5, 2}, {34, 33, 2}, {33, 34, 2}};
+    for (const auto& at : centers)
+        EXPECT_EQ(inCircle(patch, image, at.x, at.y, 2).code, at.code) << at.x << ", " << at.y;
     // The tables for integral images have room for a radius of 5.
     EXPECT_EQ(inCircle(patch, image, 20, 20, 6).code, 3);
     EXPECT_EQ(inSquare(patch, image, 20, 20, 12).code, 3);

@@ -310,15 +310,18 @@ TEST_P(Search, KMeansTreeFollowsTheBestCentre)
                                           key);
     };
     EXPECT_EQ(search(), 0u);
-    key[6] = 1;
-    EXPECT_EQ(search(), 6u);
+    for (uint32_t best = 1; best < 9; ++best) {
+        std::fill_n(key, 36, int8_t(0));
+        key[best] = 1;
+        EXPECT_EQ(search(), best);
+    }
     key[9] = 2;
     EXPECT_EQ(search(), 10u); // in the second node all products are 0, so the first centre is taken
     key[4] = 1;
     EXPECT_EQ(search(), 14u);
-    scales[6] = UINT32_MAX;
+    scales[8] = UINT32_MAX;
     scales[9] = 1;
-    EXPECT_EQ(search(), 6u);
+    EXPECT_EQ(search(), 8u);
 }
 
 struct Database {

@@ -239,6 +239,15 @@ TEST_P(Warps, ClippedRowsTellTheirSpans)
     EXPECT_EQ(nmbTransformAffineClippedu8_v2(src.data, 640, 4, 0, shifted, dst.data(), 1000, 4, 0,
                                              border.data(), 3),
               NIMBRO_RESULT_BAD_ARGUMENT);
+    // A span's end is rounded once, its points with every step: the last one lies 1/65536 of a pixel to the
+    // lower right of the source's last pixel, and gets its value.
+    const Image square(1001, 1001);
+    const float step = 65539 / 65536.f, start = 62540 / 65536.f,
+                diagonal[] = {step, 0, start, step, 0, start};
+    nmbTransformAffineClippedu8_v2(square.data, 1001, 1001, 0, diagonal, dst.data(), 1000, 1, 0,
+                                   border.data(), NIMBRO_INTERP_BILINEAR);
+    EXPECT_EQ(border[1], 1000u);
+    EXPECT_EQ(dst[999], square.data[square.size - 1]);
 }
 
 TEST_P(Warps, PatchesMustLieInside)

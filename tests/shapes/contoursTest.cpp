@@ -320,6 +320,9 @@ TEST_P(Contours, AreDrawnAsLinesOrFilled)
     const Found one(block, tree);
     Image image(5, 5);
     draw(image, one, nullptr, true, 0);
+    Found unlinked = one;
+    unlinked.links = std::vector<nmbContourLinks>(); // nmbFindContoursListu8 gives none
+    draw(image, unlinked, nullptr, true);
     EXPECT_EQ(image.rows(), Rows(5, "....."));
     draw(image, one, nullptr, true);
     EXPECT_EQ(image.rows(), (Rows{".....", ".xxx.", ".x.x.", ".xxx.", "....."}));

@@ -92,10 +92,14 @@ TEST_P(Polygons, ConvexOnesAreFilledWhereTheyAreVisible)
                             &ink, canvas.data(), 6, 3, 0);
         EXPECT_EQ(canvas.rows(), c.rows);
     }
-    Canvas canvas = {8, 6};
-    const int32_t tall[] = {9, -3, 5, 8, 3, -4};
-    nmbFillConvexPolyu8(3, tall, 1, &ink, canvas.data(), 8, 6, 0);
-    EXPECT_EQ(canvas.rows(), (Rows{"...xxxxx", "...xxxxx", "....xxxx", "....xxxx", "....xxx.", ".....xx."}));
+    // The corner on the right side lies above the image, whichever way round the corners are given.
+    const int32_t tall[][6] = {{9, -3, 5, 8, 3, -4}, {3, -4, 5, 8, 9, -3}};
+    for (const int32_t* const corners : tall) {
+        Canvas canvas = {8, 6};
+        nmbFillConvexPolyu8(3, corners, 1, &ink, canvas.data(), 8, 6, 0);
+        EXPECT_EQ(canvas.rows(),
+                  (Rows{"...xxxxx", "...xxxxx", "....xxxx", "....xxxx", "....xxx.", ".....xx."}));
+    }
 }
 
 TEST_P(Polygons, ConvexOnesHoldTheirInnerPixels)
@@ -190,7 +194,7 @@ TEST(ConvexHull, LeavesOutInnerCorners)
     using Points = std::vector<uint32_t>;
     const Points square = {0, 10, 10, 10, 10, 0, 0, 0, 0, 10};
     EXPECT_EQ(hullOf({0, 0, 10, 0, 10, 10, 0, 10}), square);
-    EXPECT_EQ(hullOf({0, 0, 5, 0, 10, 0, 10, 10, 0, 10}), square);
+    EXPECT_EQ(hullOf({0, 0, 2, 0, 5, 0, 7, 0, 10, 0, 10, 10, 0, 10}), square);
     EXPECT_EQ(hullOf({0, 0, 10, 0, 10, 10, 0, 10, 5, 5}), square);
     EXPECT_EQ(hullOf({0, 0, 5, 5, 10, 10}), Points());
     EXPECT_EQ(hullOf({0, 0, 0, 10, 10, 10}), (Points{10, 10, 0, 0, 0, 10, 10, 10}));

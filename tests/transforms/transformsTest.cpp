@@ -319,6 +319,23 @@ TEST(Fft, VariantsAgreeToTheBit)
     }
 }
 
+#ifndef __ARM_NEON // the emulator takes 11 s, and the processor makes no difference
+// With more than 2^23 pixels, sums don't fit in 31 bits: values are scaled down on the way. The variants
+// share that code, so one is enough.
+TEST(Fft, LeadsBackFromTheLargestImage)
+{
+    constexpr uint32_t size = 4096;
+    Bytes image(size * size), back(image.size());
+    for (size_t i = 0; i < image.size(); ++i)
+        image[i] = uint8_t(i % size / 16);
+    std::vector<float> spectrum(2 * image.size());
+    ASSERT_EQ(nmbFFTu8V(image.data(), size, size, size, spectrum.data(), 8 * size), NIMBRO_RESULT_OK);
+    EXPECT_NEAR(spectrum[0], 127.5 * size * size, 1000);
+    ASSERT_EQ(nmbIFFTf32V(spectrum.data(), 2 * size, size, 8 * size, back.data(), size), NIMBRO_RESULT_OK);
+    EXPECT_LE(largestDifference(back, image), 1);
+}
+#endif
+
 TEST(Fft, TablesTurnAsTheyShould)
 {
     const std::vector<uint32_t> first(Wtwiddles, Wtwiddles + 6);
