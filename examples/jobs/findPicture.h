@@ -26,6 +26,7 @@
 #pragma once
 
 #include "followPicture.h"
+#include "matchCorners.h"
 
 // Picture and frames are grey levels in packed rows; the picture has some 450 pixels on its longer side. It
 // is found at any angle, from 0.4 to 1.5 times this size, tilted by up to 45 degrees and half hidden. It

@@ -2,20 +2,19 @@
 // FindPicture are built on it.
 #pragma once
 
-#include "matchCorners.h"
+#include <nimbro.h>
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
 
 // Picture and frames are grey levels in packed rows. The picture has at least 64 x 64 pixels.
 class FollowPicture {
 public:
     FollowPicture(const uint8_t* picture, uint32_t width, uint32_t height)
-        : pixels_(picture, picture + std::size_t(width) * height), picture_(pixels_.data(), width, height)
+        : pixels_(picture, picture + std::size_t(width) * height),
+          picture_(pixels_.data(), width, height, coarsestLevel(width, height))
     {
-        // Clouds, water and what is out of focus have only weak corners, but without any they would drift.
-        constexpr float weak = 2;
-        if (picture_.complete)
-            for (const uint32_t place :
-                 findCorners(picture, picture_[0].width, picture_[0].height, width, 8, 8, 400, weak))
-                corners_.push_back(float(place));
     }
 
     // toFrame takes the picture's pixels to the frame's: before the call to where the picture was in the last
@@ -23,120 +22,210 @@ public:
     // there or is mostly hidden.
     bool follow(const uint8_t* frame, uint32_t frameWidth, uint32_t frameHeight, float* toFrame) const
     {
-        // First roughly, with images of a quarter of the size. Then frame and picture lie on each other but
-        // for a few pixels, and their light can be compared.
-        const Pyramid pyramid(frame, frameWidth, frameHeight);
-        float now[9];
-        std::copy_n(toFrame, 9, now);
-        if (corners_.empty() || !pyramid.complete || !step(pyramid, 2, now) || !step(pyramid, 0, now))
+        const Pyramid frames(frame, frameWidth, frameHeight, picture_.coarsest);
+        if (!picture_.complete || !frames.complete)
             return false;
-        std::copy_n(now, 9, toFrame);
+        // Small images show how far the picture has moved, larger ones where exactly it is. Large pictures
+        // are compared at a half or a quarter of their size: finer detail is noise, or leaves in the wind.
+        constexpr float still = 0.1f;
+        Alignment now;
+        std::copy_n(toFrame, 9, now.toFrame);
+        for (int level = picture_.coarsest; level >= std::max(0, picture_.coarsest - 2); --level) {
+            int steps = 0;
+            do
+                if (!improve(now, frames[level], level))
+                    return false;
+            while (now.moved > still && ++steps < 10);
+        }
+        // The last steps may go to and fro a little, so they needn't be quite still.
+        if (now.moved > 2 * still || now.likeness < 0.25f)
+            return false;
+        std::copy_n(now.toFrame, 9, toFrame);
         return true;
     }
 
 private:
-    // An image and three more, each of half the size of the one before it. Only even sizes can be halved: up
-    // to 7 columns on the right and 7 rows below are left out.
+    struct Alignment {
+        float toFrame[9];
+        float moved;    // by the last step, at the picture's corners: pixels of the level
+        float likeness; // of edges in picture and frame: 1 if they are the same, about 0 if unrelated
+    };
+
+    // An image and smaller ones, each of half the size of the one before it. Only even sizes can be halved: a
+    // few columns on the right and rows below are left out, at most 15 in a frame of 1920 x 1080 pixels.
     struct Pyramid {
-        nmbPyramidLevel_v2 levels[4] = {};
+        nmbPyramidLevel_v2 levels[16] = {};
+        int coarsest;
         bool complete;
 
-        Pyramid(const uint8_t* image, uint32_t width, uint32_t height)
+        Pyramid(const uint8_t* image, uint32_t width, uint32_t height, int last) : coarsest(last)
         {
-            nmbPyramidAllocate_v2(levels, width / 8 * 8, height / 8 * 8, width, 1, 4, 0);
-            complete = !nmbPyramidCreateu8_v2(image, width / 8 * 8, height / 8 * 8, width, 4, levels);
+            const uint32_t w = width >> last << last, h = height >> last << last;
+            nmbPyramidAllocate_v2(levels, w, h, width, 1, uint32_t(last + 1), 0);
+            complete = !nmbPyramidCreateu8_v2(image, w, h, width, uint32_t(last + 1), levels);
         }
-        ~Pyramid() { nmbPyramidDelete_v2(levels, 4, 1); }
+        ~Pyramid() { nmbPyramidDelete_v2(levels, uint32_t(coarsest + 1), 1); }
         Pyramid(const Pyramid&) = delete;
         const nmbPyramidLevel_v2& operator[](int level) const { return levels[level]; }
     };
+
+    // The level on which the picture has some 80 x 60 pixels.
+    static int coarsestLevel(uint32_t width, uint32_t height)
+    {
+        int level = 0;
+        while ((width + height) >> level >= 200 && std::min(width, height) >> level >= 64)
+            ++level;
+        return level;
+    }
 
     static const uint8_t* pixels(const nmbPyramidLevel_v2& image)
     {
         return static_cast<uint8_t*>(image.data);
     }
 
-    // Corrects toFrame by comparing the images of one level.
-    bool step(const Pyramid& frames, int level, float* toFrame) const
+    // Sums over 8 x 8 pixels of the picture (p) and the frame (q), which are taken to move alike.
+    struct Block {
+        static constexpr uint32_t side = 8;
+        int xx = 0, xy = 0, yy = 0; // products of gx and gy: four times the mean gradient of p and q
+        int xe = 0, ye = 0, ee = 0; // products with the difference e
+        int pp = 0, pq = 0;         // products of the gradient of p with itself, and with that of q
+
+        Block(const uint8_t* p, const uint8_t* q, int stride)
+        {
+            for (int y = 0; y < int(side); y += 2, p += 2 * stride, q += 2 * stride) // half the rows will do
+                for (int x = 0; x < int(side); ++x) {
+                    const int px = p[x + 1] - p[x - 1], py = p[x + stride] - p[x - stride];
+                    const int qx = q[x + 1] - q[x - 1], qy = q[x + stride] - q[x - stride];
+                    const int gx = px + qx, gy = py + qy, e = p[x] - q[x];
+                    xx += gx * gx, xy += gx * gy, yy += gy * gy;
+                    xe += gx * e, ye += gy * e, ee += e * e;
+                    pp += px * px + py * py, pq += px * qx + py * qy;
+                }
+        }
+    };
+
+    // How far the place u, v moves with each of the 8 numbers of a step: the derivatives of a homography.
+    struct Movement {
+        float x[8], y[8];
+
+        Movement(float u, float v) : x{u, v, 1, 0, 0, 0, -u * u, -u * v}, y{0, 0, 0, u, v, 1, -u * v, -v * v}
+        {
+        }
+    };
+
+    // Makes a Gauss-Newton step towards the homography with which picture and frame differ least. Returns
+    // false when they have too little detail.
+    bool improve(Alignment& now, const nmbPyramidLevel_v2& frame, int level) const
     {
-        const nmbPyramidLevel_v2 &frame = frames[level], &picture = picture_[level];
-        const nmbPyramidLevel_v2& half = picture_[level + 1];
-        const float scale = float(1 << level), *const m = toFrame;
+        const nmbPyramidLevel_v2& picture = picture_[level];
+        const uint32_t width = picture.width, height = picture.height, stride = picture.stride;
+        const float scale = float(1 << level), *const m = now.toFrame;
         const float toLevel[] = {m[0],         m[1],         m[2] / scale, //
                                  m[3],         m[4],         m[5] / scale, //
                                  m[6] * scale, m[7] * scale, m[8]};
 
         // The frame as the picture would look if it hadn't moved. Comparing it with the picture itself, not
         // with the last frame, keeps small errors from adding up.
-        std::vector<uint8_t> unmoved(std::size_t(picture.stride) * picture.height);
-        nmbWarpPerspectiveu8_v2(pixels(frame), frame.width, frame.height, frame.stride, unmoved.data(),
-                                picture.width, picture.height, picture.stride, toLevel);
+        std::vector<uint8_t> unmoved(std::size_t(stride) * height);
+        nmbWarpPerspectiveu8_v2(pixels(frame), frame.width, frame.height, frame.stride, unmoved.data(), width,
+                                height, stride, toLevel);
         matchLight(picture, unmoved.data());
-        std::vector<uint8_t> unmovedHalf(std::size_t(half.stride) * half.height);
-        nmbScaleDownBy2Gaussian5x5u8_v2(unmoved.data(), picture.width, picture.height, picture.stride,
-                                        unmovedHalf.data(), half.stride);
-        const nmbPyramidLevel_v2 seen[] = {{}, {unmovedHalf.data(), half.width, half.height, half.stride}};
 
-        const std::size_t count = corners_.size() / 2;
-        std::vector<float> places = corners_, found(2 * count), matches;
-        for (float& place : places)
-            place /= scale;
-        std::vector<int32_t> status(count);
-        nmbTrackLKOpticalFlowu8_v2(pixels(picture), unmoved.data(), int32_t(picture.width),
-                                   int32_t(picture.height), int32_t(picture.stride), &picture, seen,
-                                   places.data(), found.data(), status.data(), int32_t(count), 11, 11, 10, 2);
-        for (std::size_t i = 0; i < 2 * count; i += 2)
-            if (status[i / 2] == 1)
-                matches.insert(matches.end(),
-                               {corners_[i], corners_[i + 1], scale * found[i], scale * found[i + 1]});
+        const float size = float(std::max(width, height)); // u and v go from 0 to 1
+        float a[64] = {}, b[8] = {}, step[8], diagonal[8]; // the normal equations: a * step = b
+        float edges = 1, sameEdges = 0;                    // 1 and not 0, as it divides
+        constexpr uint32_t side = Block::side;
+        for (uint32_t top = 1; top + side < height; top += side)
+            for (uint32_t left = 1; left + side < width; left += side) {
+                const std::size_t first = std::size_t(top) * stride + left;
+                const Block block(pixels(picture) + first, &unmoved[first], int(stride));
+                edges += float(block.pp), sameEdges += float(block.pq);
 
-        // Corners that are hidden, or that lie on moving objects, don't agree with the others. They agree to
-        // within a pixel of the level: within two, those of blurred frames do by chance.
-        float movement[9], now[9];
-        if (fitMatches(matches, scale, movement) < std::max<std::size_t>(12, count / 4))
+                // The warp gives black for what lies beyond the frame.
+                const auto isBeyond = [&](std::size_t at) { return !unmoved[at] && pixels(picture)[at]; };
+                const std::size_t corner = first - stride - 1, right = side + 1, below = right * stride;
+                if (isBeyond(corner) || isBeyond(corner + right) || isBeyond(corner + below) ||
+                    isBeyond(corner + below + right))
+                    continue;
+
+                // Blocks that differ by more than some 8 grey levels are hidden, or move by themselves.
+                const float root = 1 + float(block.ee) / (side * side / 2 * 8 * 8);
+                const float weight = 1 / (root * root), quarter = weight / 4;
+                const float xx = quarter * float(block.xx), yy = quarter * float(block.yy);
+                const float xy = quarter * float(block.xy);
+                const float xe = weight * float(block.xe), ye = weight * float(block.ye);
+                const Movement by(float(left + side / 2) / size, float(top + side / 2) / size);
+                for (int i = 0; i < 8; ++i) {
+                    b[i] += by.x[i] * xe + by.y[i] * ye;
+                    for (int j = i; j < 8; ++j)
+                        a[8 * i + j] +=
+                            by.x[i] * (xx * by.x[j] + xy * by.y[j]) + by.y[i] * (xy * by.x[j] + yy * by.y[j]);
+                }
+            }
+        if (nmbSolveCholeskyf32(a, b, diagonal, 8, step) != 1)
             return false;
-        nmbMatrixMultiplyf32(toFrame, 3, 3, 0, movement, 3, 0, now, 0);
-        std::copy_n(now, 9, toFrame);
+
+        now.likeness = sameEdges / edges;
+        now.moved = 0;
+        for (const float u : {0.f, float(width) / size})
+            for (const float v : {0.f, float(height) / size}) {
+                const Movement by(u, v);
+                now.moved = std::max(
+                    now.moved, std::hypot(nmbDotProductf32(by.x, step, 8), nmbDotProductf32(by.y, step, 8)));
+            }
+        for (float& number : step)
+            number /= size;
+        const float whole = size * scale;
+        const float movement[] = {1 + step[0],     step[1],         step[2] * whole, //
+                                  step[3],         1 + step[4],     step[5] * whole, //
+                                  step[6] / whole, step[7] / whole, 1};
+        float toFrame[9];
+        nmbMatrixMultiplyf32(m, 3, 3, 0, movement, 3, 0, toFrame, 0);
+        for (int i = 0; i < 9; ++i)
+            now.toFrame[i] = toFrame[i] / toFrame[8];
         return true;
     }
 
-    // The flow takes a change of light for movement. So each of 4 x 4 parts of "seen" gets the mean and the
-    // contrast that the picture has there.
+    // A change of light would look like movement. So each part of 32 x 32 pixels of "seen" gets the mean and
+    // the contrast that the picture has there.
     static void matchLight(const nmbPyramidLevel_v2& picture, uint8_t* seen)
     {
-        const uint32_t width = picture.width, height = picture.height;
-        for (uint32_t part = 0; part < 16; ++part) {
-            const uint32_t left = part % 4 * width / 4, right = (part % 4 + 1) * width / 4;
-            const uint32_t top = part / 4 * height / 4, below = (part / 4 + 1) * height / 4;
-            float contrast = 1, offset = 0;
-            // What stands in front differs from the picture in any light: each round leaves out more of it.
-            for (const float limit : {256.f, 40.f, 20.f}) {
-                std::vector<uint8_t> expected, shown; // samples from the same places in both images
-                for (uint32_t y = top; y < below; y += height / 100 + 1)
-                    for (uint32_t x = left; x < right; x += width / 100 + 1) {
-                        const std::size_t at = std::size_t(y) * picture.stride + x;
-                        const uint8_t a = pixels(picture)[at], b = seen[at]; // b is 0 beyond the frame
-                        if (b && std::abs(contrast * float(b) + offset - float(a)) < limit)
-                            expected.push_back(a), shown.push_back(b);
-                    }
-                const uint32_t count = uint32_t(shown.size());
-                if (count < 2)
-                    break;
-                float means[2], variances[2];
-                nmbImageIntensityStats(expected.data(), count, 0, 0, count, 1, &means[0], &variances[0]);
-                nmbImageIntensityStats(shown.data(), count, 0, 0, count, 1, &means[1], &variances[1]);
-                contrast = std::sqrt(std::max(1.f, variances[0]) / std::max(1.f, variances[1]));
-                offset = means[0] - contrast * means[1];
+        constexpr uint32_t side = 32;
+        for (uint32_t top = 0; top < picture.height; top += side)
+            for (uint32_t left = 0; left < picture.width; left += side) {
+                const std::size_t first = std::size_t(top) * picture.stride + left;
+                matchLight(pixels(picture) + first, &seen[first], std::min(side, picture.width - left),
+                           std::min(side, picture.height - top), picture.stride);
             }
-            uint8_t lit[256] = {};
-            for (int level = 1; level < 256; ++level)
-                lit[level] = uint8_t(std::clamp(contrast * float(level) + offset + 0.5f, 1.f, 255.f));
-            uint8_t* const first = &seen[std::size_t(top) * picture.stride + left];
-            nmbTableLookupu8(first, right - left, below - top, picture.stride, lit, first, picture.stride);
+    }
+
+    static void matchLight(const uint8_t* picture, uint8_t* seen, uint32_t width, uint32_t height,
+                           uint32_t stride)
+    {
+        float contrast = 1, offset = 0;
+        // What stands in front differs from the picture in any light: each round leaves out more of it.
+        for (const float limit : {256.f, 40.f, 20.f}) {
+            int count = 0, p = 0, q = 0, pp = 0, qq = 0; // sums over samples of picture and frame
+            for (uint32_t y = 0; y < height; y += 4)
+                for (uint32_t x = 0; x < width; x += 4) {
+                    const int a = picture[y * stride + x], b = seen[y * stride + x]; // b: 0 beyond the frame
+                    if (b && std::abs(contrast * float(b) + offset - float(a)) < limit)
+                        ++count, p += a, q += b, pp += a * a, qq += b * b;
+                }
+            if (count < 2)
+                break;
+            const float n = float(count), meanP = float(p) / n, meanQ = float(q) / n;
+            contrast = std::sqrt(std::max(1.f, float(pp) / n - meanP * meanP) /
+                                 std::max(1.f, float(qq) / n - meanQ * meanQ));
+            offset = meanP - contrast * meanQ;
         }
+        const int factor = int(4096 * contrast), start = int(4096 * offset) + 2048; // Q12, to be rounded
+        uint8_t lit[256] = {};
+        for (int level = 1; level < 256; ++level)
+            lit[level] = uint8_t(std::clamp((factor * level + start) >> 12, 1, 255));
+        nmbTableLookupu8(seen, width, height, stride, lit, seen, stride);
     }
 
     std::vector<uint8_t> pixels_;
     Pyramid picture_;
-    std::vector<float> corners_; // in the picture: x, y
 };

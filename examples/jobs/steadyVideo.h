@@ -19,8 +19,8 @@ public:
     }
 
     // Parts that the frame doesn't show become black. Returns false, without a result, when the frame shows
-    // too little of the first one: it is black or blurred, or the camera has turned away. The next
-    // good frame is held again. For a camera that moves on, begin with a new SteadyVideo then.
+    // too little of the first one: it is black or badly blurred, or the camera has turned away. The next good
+    // frame is held again. For a camera that moves on, begin with a new SteadyVideo then.
     bool hold(const uint8_t* frame, uint8_t* steady)
     {
         if (!first_.follow(frame, width_, height_, toFrame_))

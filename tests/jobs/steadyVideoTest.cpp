@@ -43,4 +43,39 @@ TEST(Jobs, HoldAVideoStill)
     }
 }
 
+// A portrait in a dim room: something small and sharp before a blurred ground, and a camera's noise.
+TEST(Jobs, HoldANoisyVideoStill)
+{
+    nmbSetOperationMode(nmbModeCpuOnly);
+    constexpr uint32_t width = 320, height = 240;
+    Grey room = clutter(400, 320), small(16, 12);
+    nmbScaleu8(room.data(), 400, 320, 0, small.data(), 16, 12, 0, NIMBRO_INTERP_AREA);
+    nmbScaleu8(small.data(), 16, 12, 0, room.data(), 400, 320, 0, NIMBRO_INTERP_BILINEAR);
+    const Grey face = clutter(90, 80);
+    for (uint32_t y = 0; y < 80; ++y)
+        std::copy_n(&face.at(0, y), 90, &room.at(160, 120 + y));
+    std::minstd_rand random;
+    const auto film = [&](float right, float down) {
+        const float toRoom[] = {1, 0, 40 + right, 0, 1, 40 + down, 0, 0, 1};
+        Grey frame(width, height);
+        nmbWarpPerspectiveu8_v2(room.data(), 400, 320, 0, frame.data(), width, height, 0, toRoom);
+        for (uint32_t i = 0; i < width * height; ++i) // noise with a standard deviation of 8
+            frame.data()[i] = uint8_t(std::clamp(frame.data()[i] + int(random() >> 8) % 29 - 14, 0, 255));
+        return frame;
+    };
+    SteadyVideo video(film(0, 0).data(), width, height);
+    for (int time = 1; time < 12; ++time) {
+        const float right = 12 * std::sin(float(time)), down = 9 * std::sin(2 * float(time));
+        Grey steady(width, height);
+        ASSERT_TRUE(video.hold(film(right, down).data(), steady.data())) << time;
+        const float* const m = video.toFrame();
+        for (const float x : {20.f, 300.f})
+            for (const float y : {20.f, 220.f}) {
+                const float z = m[6] * x + m[7] * y + m[8];
+                EXPECT_NEAR((m[0] * x + m[1] * y + m[2]) / z, x - right, 1.5) << time;
+                EXPECT_NEAR((m[3] * x + m[4] * y + m[5]) / z, y - down, 1.5) << time;
+            }
+    }
+}
+
 } // namespace
