@@ -17,15 +17,16 @@
 
 // At most "most" corners from all over an image: x, y. The search goes from top to bottom and stops when the
 // list is full. So it is repeated for stronger corners, with higher thresholds, until all of them fit.
-inline std::vector<uint32_t> findCorners(const uint8_t* image, uint32_t width, uint32_t height,
-                                         uint32_t stride, float distance, uint32_t border, uint32_t most,
-                                         float threshold = 20)
+inline std::vector<uint32_t> findCorners(const uint8_t* image, uint32_t width, uint32_t height, uint32_t most,
+                                         float threshold)
 {
+    constexpr float distance = 3;
+    constexpr uint32_t border = 9; // room for the descriptors' pixels
     std::vector<uint32_t> xy(2 * most);
     uint32_t count = most;
     for (; count == most && threshold < 1e6f; threshold *= 1.4f)
-        if (nmbGoodFeatureToTracku8(image, width, height, stride, distance, border, threshold, xy.data(),
-                                    most, &count) != NIMBRO_RESULT_OK)
+        if (nmbGoodFeatureToTracku8(image, width, height, 0, distance, border, threshold, xy.data(), most,
+                                    &count) != NIMBRO_RESULT_OK)
             count = 0;
     xy.resize(2 * count);
     return xy;
@@ -42,7 +43,7 @@ struct Corners {
 
     Corners(const uint8_t* image, uint32_t width, uint32_t height, uint32_t most, float threshold = 20)
     {
-        const std::vector<uint32_t> xy = findCorners(image, width, height, 0, 3, 9, most, threshold);
+        const std::vector<uint32_t> xy = findCorners(image, width, height, most, threshold);
         for (std::size_t i = 0; i < xy.size(); i += 2) {
             const uint32_t x = xy[i], y = xy[i + 1];
             uint8_t patch[17 * 17];
