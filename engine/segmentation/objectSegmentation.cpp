@@ -244,7 +244,9 @@ Status ObjectSegmentationImplCpu::begin(const _Image* stroke, const _Image* mask
     if (!isWhole(*mask))
         return refuse(TARU_ERROR_INVALID_PARAM,
                       "TARU::ObjectSegmentation: no valid memory to store the output mask");
-    if (!fillPlainMask(*stroke, *mask)) {
+    if (fillPlainMask(*stroke, *mask)) {
+        last_->read(); // so that the client may free the pixels, as after a cut
+    } else {
         last_->require();
         picture = last_;
     }

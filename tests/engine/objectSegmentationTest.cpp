@@ -523,6 +523,25 @@ TEST(ObjectSegmentation, GivesAPictureBackWhenTheNextOneIsGiven)
     EXPECT_EQ(mask.pixels, first.expected().pixels);
 }
 
+TEST(ObjectSegmentation, GivesAPictureBackAfterARunWithStrokesOfOneKind)
+{
+    const Disc disc{640, 480, 150};
+    const Plane strokes(640, 480, 1, [](int x, int) { return x == 7 ? 2 : 0; });
+    for (const bool isAsync : {false, true}) {
+        const Segmentation segmentation = newSegmentation();
+        auto picture = std::make_unique<Plane>(disc.picture());
+        Plane mask = disc.mask();
+        ASSERT_EQ(segmentation->init(picture.get()), TARU_SUCCESS);
+        ASSERT_EQ(isAsync ? segmentation->Run_Async(&strokes, &mask, nullptr)
+                          : segmentation->Run_Sync(&strokes, &mask),
+                  TARU_SUCCESS);
+        picture.reset();
+        const Plane both = disc.strokes();
+        EXPECT_EQ(segmentation->Run_Sync(&both, &mask), TARU_SUCCESS);
+        EXPECT_EQ(mask.pixels, disc.expected().pixels);
+    }
+}
+
 TEST(ObjectSegmentation, CancelsThePreparationWhenDeleted)
 {
     // Of memory that nothing has touched yet, the system knows which pages were read.
