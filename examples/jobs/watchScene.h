@@ -108,7 +108,7 @@ private:
     void compare(const uint8_t* frame)
     {
         const Curves curves = toScene(frame);
-        uint8_t* const colours = colours_.data(); // a local copy makes the loop faster
+        uint8_t* const colours = colours_.data(); // not read again after each byte that is written
         for (std::size_t i = 0, size = colours_.size(); i < size; i += 3)
             for (std::size_t c = 0; c < 3; ++c) {
                 const uint8_t level = frame[i + c], lit = curves[c][level];

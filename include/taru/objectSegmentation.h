@@ -32,7 +32,8 @@ public:
     // Returns at once, unless a run has yet to read the picture before: then it waits for that. The picture
     // is prepared on another thread, while the user draws strokes. Runs with strokes of both kinds wait until
     // it is ready. When the preparation fails, they return its status, such as TARU_ERROR_MALLOC. The pixels
-    // must stay valid until a run is finished, another init has succeeded, or the instance is deleted.
+    // must stay valid until a run has written its mask, another init has succeeded, or the instance is
+    // deleted.
     virtual Status init(const _Image* image) = 0;
 
     // Cuts the object out: writes its mask. Pixels under a stroke get the stroke's value. When all strokes
