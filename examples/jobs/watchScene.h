@@ -20,8 +20,10 @@
 // can be released afterwards.
 //
 // The light as a whole may change at any time, and so may the camera's exposure and white balance. When the
-// light has changed in a part of the scene only, learn the scene anew. In the dark, things are seen only if
-// they differ by some 20 levels from what is behind them.
+// light has changed in a part of the scene only, learn the scene anew.
+//
+// A thing is seen when it is brighter or darker than what is behind it by some 20 levels plus twice the
+// standard deviation of the camera's noise: 30 levels for a noise of 5. In the dark, many things aren't.
 class WatchScene {
 public:
     WatchScene(const std::vector<const uint8_t*>& frames, uint32_t width, uint32_t height)
