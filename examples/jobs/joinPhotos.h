@@ -11,6 +11,8 @@
 
 #include "matchCorners.h"
 
+#include <array>
+
 struct Photo {
     uint32_t width = 0, height = 0;
     std::vector<uint8_t> rgb; // packed rows of red, green and blue
@@ -22,9 +24,19 @@ inline Corners cornersOf(const Photo& photo, float scale)
     const uint32_t w = uint32_t(float(photo.width) * scale), h = uint32_t(float(photo.height) * scale);
     std::vector<uint8_t> grey(std::size_t(photo.width) * photo.height), reduced(std::size_t(w) * h);
     nmbColorRGB888ToGrayu8(photo.rgb.data(), photo.width, photo.height, 0, grey.data(), 0);
+    float mean, variance;
+    nmbImageIntensityStats(grey.data(), photo.width, 0, 0, photo.width, photo.height, &mean, &variance);
+    if (mean < 60) {
+        // In the dark, the noise must be smoothed, or it hides the corners. The photograph is lightened
+        // before that, as smoothed levels are rounded.
+        std::vector<uint8_t> light(grey);
+        for (uint8_t& level : light)
+            level = uint8_t(std::min(255.f, float(level) * 120 / (mean + 1)));
+        nmbFilterGaussian5x5u8_v2(light.data(), photo.width, photo.height, 0, grey.data(), 0, 1);
+    }
     nmbScaleu8(grey.data(), photo.width, photo.height, 0, reduced.data(), w, h, 0, NIMBRO_INTERP_AREA);
     Corners corners(reduced.data(), w, h, 1500);
-    if (corners.count() < 500) // dark photographs, and those with little contrast, have mostly weak corners
+    if (corners.count() < 500) // photographs with little contrast have mostly weak corners
         corners = Corners(reduced.data(), w, h, 1500, 2);
     for (std::size_t i = 0; i < corners.places.size(); i += 2) {
         corners.places[i] = ((corners.places[i] + 0.5f) / float(w) - 0.5f) * float(photo.width);
@@ -33,7 +45,8 @@ inline Corners cornersOf(const Photo& photo, float scale)
     return corners;
 }
 
-// Parts that neither photograph shows become black. Returns false when the photographs don't belong together.
+// Parts that neither photograph shows become black. Returns false when the photographs don't belong together,
+// or when too little in them shows how they do.
 inline bool joinPhotos(const Photo& first, const Photo& second, Photo& joined)
 {
     if (first.rgb.size() < second.rgb.size()) // the first one gives the scale
@@ -44,13 +57,36 @@ inline bool joinPhotos(const Photo& first, const Photo& second, Photo& joined)
     const float a = float(std::min(first.width, first.height));
     const float b = float(std::min(second.width, second.height));
     const float common = std::min(1.f, 600 / std::max(a, b)), side = std::min({600.f, a, b});
-    float h[9]; // takes places in the second photograph to those in the first
+    float h[9], check[9] = {}; // take places in the second photograph to those in the first
     uint32_t agree = 0;
     for (const auto& [one, two] : {std::pair{common, common}, {side / a, side / b}})
-        if (agree < 12 && side >= 64)
-            agree = fitMatches(matchCorners(cornersOf(second, two), cornersOf(first, one)), 2 / one, h);
+        if (agree < 12 && side >= 64) {
+            const std::vector<float> matches = matchCorners(cornersOf(second, two), cornersOf(first, one));
+            agree = fitMatches(matches, 2 / one, h);
+            std::vector<float> half; // every other match
+            for (std::size_t i = 0; i < matches.size(); ++i)
+                if (i / 4 % 2)
+                    half.push_back(matches[i]);
+            fitMatches(half, 2 / one, check);
+        }
     if (agree < 12) // in photographs of different things, up to 7 agree
         return false;
+
+    // When few corners match, or only those in one place, the transform may be far off elsewhere. Half of the
+    // matches then give another one. Where the photographs overlap, the two may differ by 2 % of the width.
+    const auto move = [](const float* m, float x, float y) {
+        const float z = m[6] * x + m[7] * y + m[8];
+        return std::array{(m[0] * x + m[1] * y + m[2]) / z, (m[3] * x + m[4] * y + m[5]) / z};
+    };
+    for (int i = 0; i < 25; ++i) {
+        const float x = float(second.width) * float(i % 5 - 2) / 4;
+        const float y = float(second.height) * float(i / 5 - 2) / 4;
+        const auto [u, v] = move(h, x, y);
+        const auto [s, t] = move(check, x, y);
+        if (std::abs(u) < float(first.width) / 2 && std::abs(v) < float(first.height) / 2 &&
+            !(std::hypot(s - u, t - v) < float(first.width) / 50))
+            return false;
+    }
 
     // Between the photographs the camera was turned. Each is tilted by half of that: if one stayed as it is,
     // the other one's far side would become huge.

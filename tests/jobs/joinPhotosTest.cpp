@@ -9,7 +9,7 @@ namespace {
 TEST(Jobs, JoinPhotographs)
 {
     nmbSetOperationMode(nmbModeCpuOnly);
-    const Grey street = clutter(800, 340);
+    Grey street = clutter(800, 340);
     // The street from a camera that turns. Its white balance changes from photograph to photograph.
     const auto film = [&](float angle, std::array<float, 3> light) {
         constexpr uint32_t width = 300, height = 260;
@@ -49,13 +49,20 @@ TEST(Jobs, JoinPhotographs)
         EXPECT_LT(meanDifference(straight, expected, 60), 6) << c;
     }
 
-    const std::array dusk = {0.12f, 0.12f, 0.12f};
+    const std::array dusk = {0.06f, 0.06f, 0.06f};
     EXPECT_TRUE(joinPhotos(film(-0.4f, dusk), film(0, dusk), joined));
 
     Photo other = middle;
     std::reverse(other.rgb.begin(), other.rgb.end());
     EXPECT_FALSE(joinPhotos(middle, other, joined));
     EXPECT_FALSE(joinPhotos(middle, {}, joined));
+
+    // A small poster on a bare wall doesn't show well enough how the camera has turned.
+    for (uint32_t y = 0; y < 340; ++y)
+        for (uint32_t x = 0; x < 800; ++x)
+            if (x < 270 || x >= 310 || y < 50 || y >= 90)
+                street.at(x, y) = 128;
+    EXPECT_FALSE(joinPhotos(film(-0.4f, {0.8f, 0.8f, 0.8f}), film(0, {0.8f, 0.8f, 0.8f}), joined));
 }
 
 } // namespace
