@@ -8,6 +8,8 @@
 // its instructions are issued alone. With list=on a list of the code blocks that took most of the time
 // follows at the end. Cycles are counted while the program sets Processor::on, or with all=on from the start.
 // With memory=off all data lie in the L1 cache, and memory=NAME takes a variation of emulatedMemory.h.
+//
+// With core=any, which runs under qemu-aarch64, too, each instruction counts as a cycle.
 #include "emulatedMemory.h"
 
 #include <algorithm>
@@ -36,6 +38,7 @@ void qemu_plugin_register_vcpu_tb_trans_cb(uint64_t id, void (*translate)(uint64
 void qemu_plugin_register_atexit_cb(uint64_t id, void (*end)(uint64_t id, void* data), void* data);
 void qemu_plugin_register_vcpu_tb_exec_cb(qemu_plugin_tb*, void (*run)(unsigned cpu, void* data), int flags,
                                           void* data);
+void qemu_plugin_register_vcpu_tb_exec_inline(qemu_plugin_tb*, int operation, void* to, uint64_t amount);
 size_t qemu_plugin_tb_n_insns(const qemu_plugin_tb*);
 qemu_plugin_insn* qemu_plugin_tb_get_insn(const qemu_plugin_tb*, size_t index);
 char* qemu_plugin_insn_disas(const qemu_plugin_insn*);
@@ -608,6 +611,12 @@ void translate(uint64_t, qemu_plugin_tb* code)
     qemu_plugin_register_vcpu_tb_exec_cb(code, execute, 0, block);
 }
 
+void countInstructions(uint64_t, qemu_plugin_tb* code)
+{
+    constexpr int add = 0;
+    qemu_plugin_register_vcpu_tb_exec_inline(code, add, &counters->cycles, qemu_plugin_tb_n_insns(code));
+}
+
 // Prints the blocks that took 90 % of the time. In front of each instruction stands how many cycles after the
 // previous one it was issued, on average.
 void list(uint64_t, void*)
@@ -634,10 +643,12 @@ void list(uint64_t, void*)
 EXPORT int qemu_plugin_install(uint64_t id, const void*, int count, char** arguments)
 {
     const char *file = nullptr, *variation = "";
+    bool onlyCounts = false;
     for (int i = 0; i < count; ++i) {
         if (!strncmp(arguments[i], "counters=", 9))
             file = arguments[i] + 9;
         narrow |= !strcmp(arguments[i], "core=a7");
+        onlyCounts |= !strcmp(arguments[i], "core=any");
         listing |= !strcmp(arguments[i], "list=on");
         always |= !strcmp(arguments[i], "all=on");
         if (!strncmp(arguments[i], "memory=", 7))
@@ -653,7 +664,7 @@ EXPORT int qemu_plugin_install(uint64_t id, const void*, int count, char** argum
         return 1;
     counters = static_cast<Counters*>(memory);
     counters->on = always;
-    qemu_plugin_register_vcpu_tb_trans_cb(id, translate);
+    qemu_plugin_register_vcpu_tb_trans_cb(id, onlyCounts ? countInstructions : translate);
     if (listing)
         qemu_plugin_register_atexit_cb(id, list, nullptr);
     return 0;

@@ -8,7 +8,7 @@
 // row (core/rows.def) allows several numbers for an argument, such as 0..15, the function is timed with the
 // first and with the last, which stand at the end of the line. The ratios say how many times faster the
 // vector variant is than the portable one and than the peer. Under the processor of emulatedProcessor.cpp
-// times are its cycles at 1 GHz.
+// times are its cycles at 1 GHz; with 64 bits, thousands of instructions.
 #include "emulatedProcessor.h"
 #include "peers.h"
 #include "tables/tables.h"
@@ -69,7 +69,7 @@ void time(const variants::Function& function, const variants::Call& call)
         {[] { nmbSetOperationMode(nmbModePortable); }, [&] { call.run(function.portable); }},
         {[] { nmbSetOperationMode(nmbModeVector); }, [&] { call.run(function.vector); }}};
     const auto peer = peers().find(function.name);
-    if (peer != peers().end() && !emulated)
+    if (peer != peers().end())
         try {
             if (const std::function<void()> run = peer->second(call)) {
                 run();
@@ -108,8 +108,9 @@ int main(int count, char** arguments)
             sizes.width = first, sizes.height = second, sizes.gaps = variants::Gaps::equal;
     }
     if (part == 0)
-        printf("%-46s %12s %12s %8s %12s %8s\n", "us per call", "portable", "vector", "ratio", "peer",
-               "ratio");
+        printf("%-46s %12s %12s %8s %12s %8s\n",
+               emulated && sizeof(void*) == 8 ? "1000 instructions" : "us per call", "portable", "vector",
+               "ratio", "peer", "ratio");
     unsigned found = 0;
     for (const variants::Function& function : variants::functions()) {
         const bool hasVector = function.portable != function.vector || function.entry != function.portable;
