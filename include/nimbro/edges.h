@@ -1,7 +1,7 @@
 /* Gradients and edges.
  *
- * Strides are in bytes, and 0 means packed rows. Where a function differs, its comment says so. Functions
- * without a result log what they reject and write nothing. */
+ * Strides are in bytes, and 0 means packed rows. dst is another image than src. Where a function differs, its
+ * comment says so. Functions without a result log what they reject and write nothing. */
 #ifndef NIMBRO_EDGES_H
 #define NIMBRO_EDGES_H
 

@@ -9,8 +9,9 @@
  *     }
  *     nmbChannelCombine3Planesu8(smooth[0], width, height, 0, smooth[1], 0, smooth[2], 0, rgb, 0);
  *
- * Strides are in bytes, and 0 means packed rows. dst is another image than src. Where a function differs, its
- * comment says so. Functions without a result log what they reject and write nothing. */
+ * Strides are in bytes, and 0 means packed rows. dst is another image than src: in place, most filters would
+ * read pixels that they have already changed, and give a wrong result without an error. Where a function
+ * differs, its comment says so. Functions without a result log what they reject and write nothing. */
 #ifndef NIMBRO_FILTERS_H
 #define NIMBRO_FILTERS_H
 
@@ -261,7 +262,12 @@ NIMBRO_API void nmbFilterCorr3x3s8_v2(const int8_t* kernel, const uint8_t* src, 
 NIMBRO_API nmbResult nmbFilterCorrNxNu8(const int8_t* kernel, uint32_t N, int32_t shift, const uint8_t* src,
                                         uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                         uint8_t* dst, uint32_t dstStride);
-/* Correlation with a kernel of N x N taps, divided by 2^shift, with results of 16 bits. */
+/* Correlation with a kernel of N x N taps, divided by 2^shift, with results of 16 bits.
+ *
+ * To find the sharpest of several photographs of a scene, reduce each to 1000 columns by nmbScaleu8 with
+ * NIMBRO_INTERP_AREA, and smooth it by nmbFilterGaussian5x5u8_v2: noise would count as detail. Clear dst, and
+ * call this function with the kernel 0 1 0, 1 -4 1, 0 1 0. The sharpest photograph has the largest mean
+ * square of the results. Photographs of different scenes can't be compared. */
 NIMBRO_API nmbResult nmbFilterCorrNxNu8s16(const int8_t* kernel, uint32_t N, int32_t shift,
                                            const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, int16_t* dst, uint32_t dstStride);
@@ -352,11 +358,11 @@ NIMBRO_API void nmbFilterThresholdOtsuu8(const uint8_t* src, uint32_t srcWidth, 
  * rows.
  *
  * The image is smoothed by a Gaussian or a box filter (Mean), whose window has the size in the function's
- * name. Images are at least as large as the window, but Gaussian3x3 takes those from 2 x 2 pixels on. dst is
- * another image than src.
+ * name. Images are at least as large as the window, but Gaussian3x3 takes those from 2 x 2 pixels on.
  *
- * Letters whose strokes are wider than the window come out hollow. For larger windows use
- * nmbNormalizeLocalBoxu8, whose result is negative in dark ink. */
+ * Strokes that are wider than the window come out hollow; with a Gaussian, those wider than half of it do.
+ * Text in large photographs has such strokes. There, ink is where nmbNormalizeLocalBoxu8 gives less than -10,
+ * with a box of 51 x 51 pixels and a divideByDeviation of 0. */
 
 /* Compares each pixel with the 3 x 3 pixels around it, smoothed by a Gaussian. */
 NIMBRO_API void nmbAdaptiveThresholdGaussian3x3u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,

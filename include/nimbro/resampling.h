@@ -77,7 +77,8 @@ enum {
 NIMBRO_API nmbResult nmbScaleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
                                 nmbInterpolationType interpolation);
-/* Scales to any size, larger or smaller, by bilinear interpolation as in nmbScaleu8, but with integers. */
+/* Scales to any size, larger or smaller, by bilinear interpolation as in nmbScaleu8, but with integers:
+ * source positions are right in large images, too. */
 NIMBRO_API void nmbScaleDownBLu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                  uint32_t dstStride);

@@ -160,7 +160,7 @@ NIMBRO_API void nmbImageSpatialHistogramu8(const uint8_t* src, uint32_t srcWidth
 /* Local normalisation subtracts from each pixel the mean of the box around it and, unless divideByDeviation
  * is 0, divides by the standard deviation in that box. Where all pixels of a box are equal, the result is 0,
  * for f32 up to rounding. Boxes are cut off at the image's sides. For u8 images, results saturate, and the
- * sums wrap in boxes whose pixels add up to 2^32 or more. */
+ * sums wrap in boxes whose pixels add up to 2^32 or more. dst is another image than src. */
 
 /* Subtracts the mean of the box around each pixel, which evens out the light. Results are signed bytes. */
 NIMBRO_API nmbResult nmbNormalizeLocalBoxu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
