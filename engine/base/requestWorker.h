@@ -38,7 +38,7 @@ public:
                   ReportedCounts reportedCounts = ReportedCounts::no);
     ~RequestWorker() { finish(); }
 
-    // Refuses new requests, and returns when the queued ones are completed.
+    // Refuses new requests, and returns when the queued ones are completed and all waiting callers know it.
     void finish();
 
     // Queues a request whose status goes to Report. Returns false when the worker is full or finishing.
@@ -68,7 +68,8 @@ private:
     Element exit_; // queued last: ends the thread
     QueueThreadsafe<Element> free_;
     QueueThreadsafeCntInNbkOutBlk<Element> queue_; // has room for all elements and `exit_`
-    std::mutex mutex_; // guards completion and status of elements with a waiting caller
+    std::mutex mutex_;     // guards completion and status of elements with a waiting caller, and `waiting_`
+    uint32_t waiting_ = 0; // callers of submitAndWait()
     std::condition_variable done_;
     std::thread thread_;
 };
@@ -90,6 +91,8 @@ void RequestWorker<Request>::finish()
     queue_.PushBack(&exit_, 1);
     if (thread_.joinable())
         thread_.join();
+    std::unique_lock lock(mutex_);
+    done_.wait(lock, [this] { return !waiting_; });
 }
 
 template <class Request>
@@ -99,13 +102,16 @@ std::optional<Status> RequestWorker<Request>::submitAndWait(const Request& reque
         Request own = request;
         return carryOut(own);
     }
+    std::unique_lock lock(mutex_); // taken first: the request can't be completed before `waiting_` counts it
     Element* const element = push(request, Completion::wait);
     if (!element)
         return {};
-    std::unique_lock lock(mutex_);
+    ++waiting_;
     done_.wait(lock, [&] { return element->completion == Completion::done; });
     const Status status = element->status;
     free_.PushBack(element, 0);
+    --waiting_;
+    done_.notify_all();
     return status;
 }
 

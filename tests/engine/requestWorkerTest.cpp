@@ -38,6 +38,23 @@ TEST(RequestWorker, GivesEachWaiterItsOwnStatus)
         thread.join();
 }
 
+// A client may delete a feature while other threads wait for their runs.
+TEST(RequestWorker, EndsWhenItsWaitersHaveTheirStatus)
+{
+    for (int i = 0; i < 20; ++i) {
+        std::vector<std::jthread> threads; // joined after the worker's end
+        std::atomic<uint32_t> begun = 0;
+        Worker worker(8, [&](Request& request) {
+            ++begun;
+            return Status(request.number);
+        });
+        for (uint32_t t = 0; t < 8; ++t)
+            threads.emplace_back([&worker, t] { EXPECT_EQ(worker.submitAndWait({t}), Status(t)); });
+        while (begun < 8)
+            std::this_thread::yield();
+    }
+}
+
 TEST(RequestWorker, RefusesWhenFullAndCompletesTheRestAtItsEnd)
 {
     std::promise<void> gate;
