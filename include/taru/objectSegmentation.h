@@ -32,8 +32,8 @@ public:
     // Returns at once, unless a run has yet to read the picture before: then it waits for that. The picture
     // is prepared on another thread, while the user draws strokes. Runs with strokes of both kinds wait until
     // it is ready. When the preparation fails, they return its status, such as TARU_ERROR_MALLOC. The pixels
-    // must stay valid until a run has written its mask, another init has succeeded, or the instance is
-    // deleted.
+    // must stay valid until a run that was called after this init has written its mask, another init has
+    // succeeded, or the instance is deleted.
     virtual Status init(const _Image* image) = 0;
 
     // Cuts the object out: writes its mask. Pixels under a stroke get the stroke's value. When all strokes
@@ -43,7 +43,7 @@ public:
     // Cuts the object out as Run_Sync does, but returns at once, and reports when the mask is written. The
     // pixels of both images must stay valid until then. A second Run_Async is refused until the first is
     // reported. Without strokes of both kinds, the mask is already written on return, and there is no
-    // callback.
+    // callback; just after init, such a run takes as long as reading the picture.
     virtual Status Run_Async(const _Image* stroke, _Image* mask, void* userData) = 0;
 
     // Call deleteInstance instead of using delete.
