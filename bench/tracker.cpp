@@ -93,6 +93,8 @@ bool measureAll(TARU::Context* context, MovingObject& scene, bool elsewhere)
 #ifdef HAS_OPENCV
     measurePeer("median flow", scene, elsewhere, cv::legacy::TrackerMedianFlow::create());
     measurePeer("TLD", scene, elsewhere, cv::legacy::TrackerTLD::create());
+    measurePeer("KCF", scene, elsewhere, cv::legacy::TrackerKCF::create());
+    measurePeer("CSRT", scene, elsewhere, cv::legacy::TrackerCSRT::create());
 #endif
     return true;
 }
