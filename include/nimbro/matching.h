@@ -138,12 +138,11 @@ NIMBRO_API int32_t nmbNCCPatchOnSquare8x8u8_v2(const uint8_t* patch, const uint8
  * To search the whole image, give its middle as the centre, and srcWidth - patchWidth - 1 by srcHeight -
  * patchHeight - 1 positions. Only windows at its very edge are left out.
  *
- * For a patch of 200 x 200 pixels in a photograph of 12 megapixels, this takes 40 s on a desktop. Two steps
- * take 20 ms:
- * - Search copies of both that are n times smaller, so that the patch is some 25 pixels wide. nmbScaleu8
- * makes them, with NIMBRO_INTERP_AREA.
- * - Search the photograph around ((bestX + 0.5) * n, (bestY + 0.5) * n), in 4 * n + 1 by 4 * n + 1 positions.
- * Near the border, move this centre inwards until all of them lie inside.
+ * For a patch of 200 x 200 pixels in a photograph of 12 megapixels, this takes 40 s on a desktop, but 20 ms
+ * in two steps. First search copies of both that are n times smaller, so that the patch is some 25 pixels
+ * wide: nmbScaleu8 makes them, with NIMBRO_INTERP_AREA. Then search the photograph around
+ * ((bestX + 0.5) * n, (bestY + 0.5) * n), in 4 * n + 1 by 4 * n + 1 positions. Near the border, move this
+ * centre inwards until all of them lie inside.
  *
  * All centres are checked before the first search: when one is too near to the image's border, nothing is
  * searched and the result is NIMBRO_RESULT_BAD_ARGUMENT. The first search that fails ends the call:
