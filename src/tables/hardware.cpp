@@ -1,6 +1,6 @@
 // Detects the processor's features, the device's maker and its accelerators. The ordinary operation modes use
 // vector code and accelerators only on devices of one maker, whom the build settings NIMBRO_MAKER_IMPLEMENTER
-// and NIMBRO_BOARD_PREFIXES describe.
+// and NIMBRO_BOARD_PREFIXES describe. An empty prefix fits every device.
 #include "tables/hardware.h"
 
 #include "core/log.h"

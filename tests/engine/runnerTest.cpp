@@ -98,7 +98,7 @@ TEST(Runner, HandsWhatEndedItsThreadToTheNextCall)
 TEST(RunnerDeathTest, EndsTheProcessWhenItsCallbackThrows)
 {
 #if __has_feature(thread_sanitizer) // it can't start threads in a fork of a process with threads
-    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    testing::GTEST_FLAG(death_test_style) = "threadsafe";
 #endif
     EXPECT_DEATH(
         {

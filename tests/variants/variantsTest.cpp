@@ -6,6 +6,7 @@
 
 #include <csignal>
 #include <cstdio>
+#include <future>
 #include <gtest/gtest.h>
 #include <sstream>
 
@@ -110,6 +111,19 @@ TEST_P(Variants, Agree)
         ASSERT_NO_FATAL_FAILURE(runEntry(second, result));
         ASSERT_EQ(first.difference(expected, second, result, false), "");
     }
+}
+
+// Two threads call the function at once. What the calls share, the thread sanitiser notices, even if their
+// results are right.
+TEST_P(Variants, ShareNothing)
+{
+    constexpr variants::Sizes sizes = {80, 40, 24};
+    inBothVariants([&](nmbFunction implementation) {
+        const Call first(function, sizes, 1, 0), second(function, sizes, 1, 1);
+        auto other = std::async(std::launch::async, [&] { return second.run(implementation); });
+        const Value result = first.run(implementation);
+        EXPECT_EQ(first.difference(result, second, other.get(), true), "");
+    });
 }
 
 // Keeps hundreds of refused calls out of the log.
