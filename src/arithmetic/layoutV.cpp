@@ -193,10 +193,14 @@ Vector<T, Size> loadReversed(const T* from, std::index_sequence<i...>)
 {
     const Vector<T, Size> vector = load<Size>(from);
     constexpr size_t half = sizeof...(i);
-    // Reversed in halves: NEON has an instruction for 8 bytes, and none for 16.
+#ifdef __arm__
+    // ARMv7 reverses each half by itself: a vext that swaps them afterwards would take longer.
     const auto high = __builtin_shufflevector(vector, vector, (Size - 1 - i)...);
     const auto low = __builtin_shufflevector(vector, vector, (half - 1 - i)...);
     return __builtin_shufflevector(high, low, i..., (half + i)...);
+#else
+    return __builtin_shufflevector(vector, vector, (Size - 1 - i)..., (half - 1 - i)...);
+#endif
 }
 
 // Loads Size pixels and reverses their order.
