@@ -23,7 +23,7 @@ struct Vector {
     int64_t x, y;
 };
 
-Vector operator-(Point a, Point b)
+Vector operator-(const Point& a, const Point& b)
 {
     return {int32_t(a.x - b.x), int32_t(a.y - b.y)};
 }
@@ -69,7 +69,7 @@ struct Fraction {
 };
 
 // The squared distance of p from the edge between a and b.
-Fraction squaredDistance(Point p, Point a, Point b)
+Fraction squaredDistance(const Point& p, const Point& a, const Point& b)
 {
     const Vector edge = b - a, fromA = p - a, fromB = p - b;
     if (dot(edge, fromA) <= 0)
@@ -88,16 +88,49 @@ Fraction squaredDistance(Point p, Point a, Point b)
     return {std::max<uint64_t>(uint64_t(squared * double(scale)), 1), scale};
 }
 
-bool between(uint32_t x, uint32_t a, uint32_t b)
-{
-    return std::min(a, b) <= x && x <= std::max(a, b);
-}
-
 // How far x lies outside the range from a to b; 0 inside.
 uint32_t gap(uint32_t x, uint32_t a, uint32_t b)
 {
-    const auto [low, high] = std::minmax(a, b);
-    return x < low ? low - x : x > high ? x - high : 0;
+    return std::max(x, std::min(a, b)) - std::min(x, std::max(a, b));
+}
+
+// ---- edges that can be skipped, found by loops that compilers vectorise
+
+constexpr uint32_t edgesAtOnce = 16, farthest = 32767;
+
+// The squared distance of p from the bounding box of the edge between a and b. The distances in x and in y
+// are limited to "farthest", so that the sum fits in 32 bits.
+uint32_t squaredGap(Point p, Point a, Point b)
+{
+    const uint32_t x = std::min(gap(p.x, a.x, b.x), farthest), y = std::min(gap(p.y, a.y, b.y), farthest);
+    return x * x + y * y;
+}
+
+// The squared distance of p from the nearest corner: an edge that is farther away can't be the nearest.
+// Returns UINT32_MAX, so that no edge is skipped, if that distance was limited, or if a coordinate is 2^31 or
+// more: squaredDistance() wraps then.
+uint32_t nearestCorner(const uint32_t* corners, uint32_t n, Point p)
+{
+    uint32_t nearest = UINT32_MAX, bits = p.x | p.y;
+    for (uint32_t i = 0; i < n; ++i) {
+        const Point a = vertex(corners, i);
+        nearest = std::min(nearest, squaredGap(p, a, a));
+        bits |= a.x | a.y;
+    }
+    return nearest < farthest * farthest && bits <= INT32_MAX ? nearest : UINT32_MAX;
+}
+
+// Whether the first edgesAtOnce edges can be skipped: none touches the ray from p to the right, and the
+// squared distance of each from p exceeds "limit".
+bool canSkip(const uint32_t* corners, Point p, uint32_t limit)
+{
+    uint32_t needed = 0;
+    for (uint32_t i = 0; i < edgesAtOnce; ++i) {
+        const Point a = vertex(corners, i), b = vertex(corners, i + 1);
+        const bool touchesRay = !gap(p.y, a.y, b.y) && std::max(a.x, b.x) >= p.x;
+        needed |= touchesRay | (squaredGap(p, a, b) <= limit);
+    }
+    return !needed;
 }
 
 // ---- the hull
@@ -163,11 +196,18 @@ void nmbPointPolygonTestC(uint32_t nPtsContour, const uint32_t* polygonContour, 
     // The smallest |dx| + |dy| from the point to a corner so far. An edge whose bounding box is farther away
     // than that in x or in y can't be the nearest.
     uint32_t reach = UINT32_MAX;
+    const uint32_t limit = distance && n > edgesAtOnce ? nearestCorner(polygonContour, n, p) : 0;
+    const uint32_t edges = n ? n - nPtsContour % 2 : 0; // an odd count leaves out the closing edge
     bool inside = false, onEdge = false;
-    for (uint32_t i = 1; i <= n && !onEdge; ++i) {
-        if (i == n && nPtsContour % 2)
-            break;
-        const Point a = vertex(polygonContour, i - 1), b = vertex(polygonContour, i < n ? i : 0);
+    for (uint32_t i = 0, next = 0; i < edges && !onEdge; ++i) {
+        if (i == next) {
+            next += edgesAtOnce;
+            if (next < n && canSkip(polygonContour + 2 * size_t(i), p, limit)) {
+                i = next - 1;
+                continue;
+            }
+        }
+        const Point a = vertex(polygonContour, i), b = vertex(polygonContour, i + 1 < n ? i + 1 : 0);
         if ((a.y > py) != (b.y > py)) {
             // The edge crosses the point's row. Crossings to the right of the point are counted: inside,
             // their number is odd.
@@ -177,12 +217,14 @@ void nmbPointPolygonTestC(uint32_t nPtsContour, const uint32_t* polygonContour, 
                 inside ^= b.y < a.y ? side < 0 : side > 0;
             }
         } else {
-            onEdge = b == p || (a.y == py && b.y == py && between(px, a.x, b.x));
+            onEdge = b.y == py && (b.x == px || (a.y == py && !gap(px, a.x, b.x)));
         }
+        if (!distance)
+            continue;
         reach = std::min(reach, gap(px, a.x, a.x) + gap(py, a.y, a.y));
-        if (distance && std::max(gap(px, a.x, b.x), gap(py, a.y, b.y)) <= reach) {
+        if (std::max(gap(px, a.x, b.x), gap(py, a.y, b.y)) <= reach) {
             const Fraction here = squaredDistance(p, a, b);
-            if (i == 1 || here < nearest)
+            if (!i || here < nearest)
                 nearest = here;
         }
     }

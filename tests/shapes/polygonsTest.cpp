@@ -189,6 +189,34 @@ TEST(PointPolygonTest, KnowsSideAndDistance)
     EXPECT_FLOAT_EQ(distance, -3.0370005e9f);
 }
 
+// Edges that can't matter are skipped in groups. Here each edge matters to some of the points.
+TEST(PointPolygonTest, IsTheSameForLongAndShortEdges)
+{
+    constexpr uint32_t parts = 20; // into which each edge is divided
+    for (const uint32_t unit : {1, 10000, 20000000}) {
+        std::vector<uint32_t> corners = {10, 30, 50, 10, 70, 50, 30, 50}, divided;
+        for (size_t i = 0; i < 8; i += 2)
+            for (uint32_t part = 0; part < parts; ++part)
+                for (const size_t axis : {0, 1}) {
+                    const uint32_t from = corners[i + axis], to = corners[(i + 2) % 8 + axis];
+                    divided.push_back((from * (parts - part) + to * part) / parts * unit);
+                }
+        for (uint32_t& value : corners)
+            value *= unit;
+        for (uint32_t y = unit / 3; y < 60 * unit; y += unit)
+            for (uint32_t x = unit / 4; x < 80 * unit; x += unit) {
+                int16_t flags[3];
+                float distances[2];
+                nmbPointPolygonTest(8, corners.data(), x, y, distances, flags);
+                nmbPointPolygonTest(8 * parts, divided.data(), x, y, distances + 1, flags + 1);
+                nmbPointPolygonTest(8 * parts, divided.data(), x, y, nullptr, flags + 2);
+                ASSERT_EQ(flags[1], flags[0]) << x << ", " << y;
+                ASSERT_EQ(flags[2], flags[0]) << x << ", " << y;
+                ASSERT_FLOAT_EQ(distances[1], distances[0]) << x << ", " << y;
+            }
+    }
+}
+
 TEST(ConvexHull, LeavesOutInnerCorners)
 {
     using Points = std::vector<uint32_t>;
