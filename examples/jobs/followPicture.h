@@ -36,9 +36,13 @@ public:
                 if (!improve(now, frames[level], level))
                     return false;
             while (now.moved > still && ++steps < 10);
+            // The two smallest images tell whether this is the picture. In larger ones, noise may hide the
+            // edges of a blurred scene.
+            if (level >= picture_.coarsest - 1 && now.likeness < 0.3f)
+                return false;
         }
         // The last steps may go to and fro a little, so they needn't be quite still.
-        if (now.moved > 2 * still || now.likeness < 0.25f)
+        if (now.moved > 2 * still)
             return false;
         std::copy_n(now.toFrame, 9, toFrame);
         return true;
@@ -133,13 +137,15 @@ private:
 
         const float size = float(std::max(width, height)); // u and v go from 0 to 1
         float a[64] = {}, b[8] = {}, step[8], diagonal[8]; // the normal equations: a * step = b
-        float edges = 1, sameEdges = 0;                    // 1 and not 0, as it divides
+        float edges = 1e-3f, sameEdges = 0;                // not 0, as it divides
         constexpr uint32_t side = Block::side;
         for (uint32_t top = 1; top + side < height; top += side)
             for (uint32_t left = 1; left + side < width; left += side) {
                 const std::size_t first = std::size_t(top) * stride + left;
                 const Block block(pixels(picture) + first, &unmoved[first], int(stride));
-                edges += float(block.pp), sameEdges += float(block.pq);
+                // All blocks with edges count nearly alike: else a single one with strong edges would decide.
+                const float strength = 3000 + float(block.pp);
+                edges += float(block.pp) / strength, sameEdges += float(block.pq) / strength;
 
                 // The warp gives black for what lies beyond the frame.
                 const auto isBeyond = [&](std::size_t at) { return !unmoved[at] && pixels(picture)[at]; };

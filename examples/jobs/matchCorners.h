@@ -92,11 +92,13 @@ inline std::vector<float> matchCorners(const Corners& first, const Corners& seco
 inline uint32_t fitMatches(const std::vector<float>& matches, float near, float* homography)
 {
     const uint32_t count = uint32_t(matches.size() / 4);
+    if (count < 4)
+        return 0;
     std::vector<uint16_t> all(count), agreeing(count);
     std::iota(all.begin(), all.end(), 0);
     const nmbCorrespondences pairs{matches.data(), matches.data() + 2, 4, 4, count, all.data(), count};
     uint32_t agree = 0;
-    if (count < 4 || nmbGeomHomographyRobustFitf32(&pairs, homography, near * near) != NIMBRO_RESULT_OK)
+    if (nmbGeomHomographyRobustFitf32(&pairs, homography, near * near) != NIMBRO_RESULT_OK)
         return 0;
     nmbGeomHomographyEvaluatef32(&pairs, homography, near * near, agreeing.data(), &agree);
     // Fitted again to all matches that agree with it, the homography gets more exact.

@@ -8,22 +8,25 @@
 #pragma once
 
 #include "followPicture.h"
+#include "matchCorners.h"
 
 // Frames are grey levels in packed rows, at least 64 x 64. The first one must show what the others are held
-// to: begin after a black one.
+// to: begin after a black one. Something large in front of the scene may be held instead, above all where the
+// scene has little detail: a person before a plain wall.
 class SteadyVideo {
 public:
     SteadyVideo(const uint8_t* firstFrame, uint32_t width, uint32_t height)
-        : first_(firstFrame, width, height), width_(width), height_(height)
+        : first_(firstFrame, width, height), width_(width), height_(height), corners_(cornersOf(firstFrame))
     {
     }
 
     // Parts that the frame doesn't show become black. Returns false, without a result, when the frame shows
     // too little of the first one: it is black or badly blurred, or the camera has turned away. The next good
-    // frame is held again. For a camera that moves on, begin with a new SteadyVideo then.
+    // frame that shows at least half of the first one is held again. For a camera that moves on, begin with a
+    // new SteadyVideo then.
     bool hold(const uint8_t* frame, uint8_t* steady)
     {
-        if (!first_.follow(frame, width_, height_, toFrame_))
+        if (!first_.follow(frame, width_, height_, toFrame_) && !search(frame))
             return false;
         // A warp takes the transform from its result to its source: here from the first frame to this one.
         nmbWarpPerspectiveu8_v2(frame, width_, height_, 0, steady, width_, height_, 0, toFrame_);
@@ -35,7 +38,50 @@ public:
     const float* toFrame() const { return toFrame_; }
 
 private:
+    // The corners in a copy that is reduced to 200 pixels, where noise and blur matter less, with their
+    // places in the frame itself.
+    Corners cornersOf(const uint8_t* frame) const
+    {
+        const float scale = std::min(1.f, 200 / float(std::max(width_, height_)));
+        const uint32_t w = uint32_t(scale * float(width_)), h = uint32_t(scale * float(height_));
+        std::vector<uint8_t> small(std::size_t(w) * h);
+        nmbScaleu8(frame, width_, height_, 0, small.data(), w, h, 0, NIMBRO_INTERP_AREA);
+        Corners corners(small.data(), w, h, 600, 2);
+        for (float& place : corners.places)
+            place /= scale;
+        return corners;
+    }
+
+    // Finds the scene again after black frames or a quick turn, too far from its last place to be followed.
+    bool search(const uint8_t* frame)
+    {
+        const std::vector<float> matches = matchCorners(corners_, cornersOf(frame));
+        const float near = float(width_) / 64;
+        float m[9];
+        if (fitMatches(matches, near, m) < 8 || !first_.follow(frame, width_, height_, m))
+            return false;
+        // This may be something in front of the scene. Then the corners that agree lie close together. Those
+        // of the scene reach across most of the part that both frames show.
+        float left = float(width_), right = 0, top = float(height_), below = 0;
+        for (std::size_t i = 0; i < matches.size(); i += 4) {
+            const float x = matches[i], y = matches[i + 1], z = m[6] * x + m[7] * y + m[8];
+            if (std::hypot((m[0] * x + m[1] * y + m[2]) / z - matches[i + 2],
+                           (m[3] * x + m[4] * y + m[5]) / z - matches[i + 3]) < near) {
+                left = std::min(left, x), right = std::max(right, x);
+                top = std::min(top, y), below = std::max(below, y);
+            }
+        }
+        // m[2] and m[5] are about how far the camera has moved.
+        const float sharedWidth = float(width_) - std::abs(m[2]);
+        const float sharedHeight = float(height_) - std::abs(m[5]);
+        if ((right - left) / sharedWidth + (below - top) / sharedHeight < 1.4f)
+            return false;
+        std::copy_n(m, 9, toFrame_);
+        return true;
+    }
+
     FollowPicture first_;
     uint32_t width_, height_;
+    Corners corners_;
     float toFrame_[9] = {1, 0, 0, 0, 1, 0, 0, 0, 1};
 };

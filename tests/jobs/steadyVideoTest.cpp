@@ -43,31 +43,45 @@ TEST(Jobs, HoldAVideoStill)
     }
 }
 
+// Clutter that is out of focus: details smaller than "blur" pixels are gone.
+Grey blurred(uint32_t width, uint32_t height, uint32_t blur)
+{
+    Grey scene = clutter(width, height), small(width / blur, height / blur);
+    nmbScaleu8(scene.data(), width, height, 0, small.data(), small.width, small.height, 0,
+               NIMBRO_INTERP_AREA);
+    nmbScaleu8(small.data(), small.width, small.height, 0, scene.data(), width, height, 0,
+               NIMBRO_INTERP_BILINEAR);
+    return scene;
+}
+
+// What a camera sees of a scene, with noise that has a standard deviation of 8.
+Grey film(const Grey& scene, const float* toScene, std::minstd_rand& random)
+{
+    Grey frame(320, 240);
+    nmbWarpPerspectiveu8_v2(scene.data(), scene.width, scene.height, 0, frame.data(), 320, 240, 0, toScene);
+    for (uint32_t i = 0; i < 320 * 240; ++i)
+        frame.data()[i] = uint8_t(std::clamp(frame.data()[i] + int(random() >> 8) % 29 - 14, 0, 255));
+    return frame;
+}
+
 // A portrait in a dim room: something small and sharp before a blurred ground, and a camera's noise.
 TEST(Jobs, HoldANoisyVideoStill)
 {
     nmbSetOperationMode(nmbModeCpuOnly);
-    constexpr uint32_t width = 320, height = 240;
-    Grey room = clutter(400, 320), small(16, 12);
-    nmbScaleu8(room.data(), 400, 320, 0, small.data(), 16, 12, 0, NIMBRO_INTERP_AREA);
-    nmbScaleu8(small.data(), 16, 12, 0, room.data(), 400, 320, 0, NIMBRO_INTERP_BILINEAR);
+    Grey room = blurred(400, 320, 25);
     const Grey face = clutter(90, 80);
     for (uint32_t y = 0; y < 80; ++y)
         std::copy_n(&face.at(0, y), 90, &room.at(160, 120 + y));
     std::minstd_rand random;
-    const auto film = [&](float right, float down) {
+    const auto shake = [&](float right, float down) {
         const float toRoom[] = {1, 0, 40 + right, 0, 1, 40 + down, 0, 0, 1};
-        Grey frame(width, height);
-        nmbWarpPerspectiveu8_v2(room.data(), 400, 320, 0, frame.data(), width, height, 0, toRoom);
-        for (uint32_t i = 0; i < width * height; ++i) // noise with a standard deviation of 8
-            frame.data()[i] = uint8_t(std::clamp(frame.data()[i] + int(random() >> 8) % 29 - 14, 0, 255));
-        return frame;
+        return film(room, toRoom, random);
     };
-    SteadyVideo video(film(0, 0).data(), width, height);
+    SteadyVideo video(shake(0, 0).data(), 320, 240);
     for (int time = 1; time < 12; ++time) {
         const float right = 12 * std::sin(float(time)), down = 9 * std::sin(2 * float(time));
-        Grey steady(width, height);
-        ASSERT_TRUE(video.hold(film(right, down).data(), steady.data())) << time;
+        Grey steady(320, 240);
+        ASSERT_TRUE(video.hold(shake(right, down).data(), steady.data())) << time;
         const float* const m = video.toFrame();
         for (const float x : {20.f, 300.f})
             for (const float y : {20.f, 220.f}) {
@@ -76,6 +90,23 @@ TEST(Jobs, HoldANoisyVideoStill)
                 EXPECT_NEAR((m[3] * x + m[4] * y + m[5]) / z, y - down, 1.5) << time;
             }
     }
+}
+
+// All is out of focus, so that noise hides the edges. During a black frame the camera turns and moves on.
+TEST(Jobs, HoldAVideoStillAfterABlackFrame)
+{
+    nmbSetOperationMode(nmbModeCpuOnly);
+    const Grey street = blurred(640, 480, 12);
+    std::minstd_rand random;
+    Grey steady(320, 240);
+    const float before[] = {1, 0, 120, 0, 1, 120, 0, 0, 1};
+    const float c = std::cos(0.1f), s = std::sin(0.1f), after[] = {c, -s, 190, s, c, 120, 0, 0, 1};
+    SteadyVideo video(film(street, before, random).data(), 320, 240);
+    EXPECT_TRUE(video.hold(film(street, before, random).data(), steady.data()));
+    EXPECT_FALSE(video.hold(Grey(320, 240).data(), steady.data()));
+    ASSERT_TRUE(video.hold(film(street, after, random).data(), steady.data()));
+    EXPECT_NEAR(video.toFrame()[2], -70 * c, 2);
+    EXPECT_NEAR(video.toFrame()[5], 70 * s, 2);
 }
 
 } // namespace
