@@ -11,8 +11,6 @@
 
 #include "matchCorners.h"
 
-#include <array>
-
 struct Photo {
     uint32_t width = 0, height = 0;
     std::vector<uint8_t> rgb; // packed rows of red, green and blue
@@ -74,15 +72,11 @@ inline bool joinPhotos(const Photo& first, const Photo& second, Photo& joined)
 
     // When few corners match, or only those in one place, the transform may be far off elsewhere. Half of the
     // matches then give another one. Where the photographs overlap, the two may differ by 2 % of the width.
-    const auto move = [](const float* m, float x, float y) {
-        const float z = m[6] * x + m[7] * y + m[8];
-        return std::array{(m[0] * x + m[1] * y + m[2]) / z, (m[3] * x + m[4] * y + m[5]) / z};
-    };
     for (int i = 0; i < 25; ++i) {
         const float x = float(second.width) * float(i % 5 - 2) / 4;
         const float y = float(second.height) * float(i / 5 - 2) / 4;
-        const auto [u, v] = move(h, x, y);
-        const auto [s, t] = move(check, x, y);
+        const auto [u, v] = transform(h, x, y);
+        const auto [s, t] = transform(check, x, y);
         if (std::abs(u) < float(first.width) / 2 && std::abs(v) < float(first.height) / 2 &&
             !(std::hypot(s - u, t - v) < float(first.width) / 50))
             return false;
@@ -132,10 +126,8 @@ inline bool joinPhotos(const Photo& first, const Photo& second, Photo& joined)
     const auto depth = [&](int i, std::size_t at) {
         if (!isSeen(i, at - 2 * width) || !isSeen(i, at + 2 * width))
             return 1e-6f;
-        const float x = float(at % width), y = float(at / width), *m = toPhoto[i];
-        const float z = m[6] * x + m[7] * y + m[8];
-        const float u = (m[0] * x + m[1] * y + m[2]) / z / float(photos[i]->width);
-        const float v = (m[3] * x + m[4] * y + m[5]) / z / float(photos[i]->height);
+        const auto [x, y] = transform(toPhoto[i], float(at % width), float(at / width));
+        const float u = x / float(photos[i]->width), v = y / float(photos[i]->height);
         return std::max(1e-6f, std::min(u, 1 - u) * std::min(v, 1 - v));
     };
     // The second photograph gets the light of the first. The gains are measured in runs of 64 pixels that

@@ -11,6 +11,7 @@
 #include <nimbro.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 #include <vector>
@@ -105,4 +106,11 @@ inline uint32_t fitMatches(const std::vector<float>& matches, float near, float*
     const nmbCorrespondences good{matches.data(), matches.data() + 2, 4, 4, count, agreeing.data(), agree};
     nmbGeomHomographyFitf32(&good, homography);
     return agree;
+}
+
+// The place to which a homography takes (x, y).
+inline std::array<float, 2> transform(const float* m, float x, float y)
+{
+    const float z = m[6] * x + m[7] * y + m[8];
+    return {(m[0] * x + m[1] * y + m[2]) / z, (m[3] * x + m[4] * y + m[5]) / z};
 }

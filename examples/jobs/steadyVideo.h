@@ -64,9 +64,9 @@ private:
         // of the scene reach across most of the part that both frames show.
         float left = float(width_), right = 0, top = float(height_), below = 0;
         for (std::size_t i = 0; i < matches.size(); i += 4) {
-            const float x = matches[i], y = matches[i + 1], z = m[6] * x + m[7] * y + m[8];
-            if (std::hypot((m[0] * x + m[1] * y + m[2]) / z - matches[i + 2],
-                           (m[3] * x + m[4] * y + m[5]) / z - matches[i + 3]) < near) {
+            const float x = matches[i], y = matches[i + 1];
+            const auto [u, v] = transform(m, x, y);
+            if (std::hypot(u - matches[i + 2], v - matches[i + 3]) < near) {
                 left = std::min(left, x), right = std::max(right, x);
                 top = std::min(top, y), below = std::max(below, y);
             }
