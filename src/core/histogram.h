@@ -15,38 +15,59 @@ public:
     }
 
     // Neighbouring pixels are often equal, and a processor must finish one increment before it starts the
-    // next of the same counter. Four neighbours are therefore counted in four tables. An in-order processor
-    // would wait for each load, so other loads stand between that of a counter and its increment, and the
-    // next four pixels are loaded meanwhile.
+    // next of the same counter. Four neighbours are therefore counted in four tables.
     void add(const uint8_t* row, size_t n)
     {
         uint32_t *first = counts_[0], *second = counts_[1], *third = counts_[2], *fourth = counts_[3];
         // Keeps the address of each table in a register. Compilers would otherwise calculate it for every
         // pixel.
         asm("" : "+r"(first), "+r"(second), "+r"(third), "+r"(fourth));
-        uint32_t pixels;
-        const auto countFour = [&](auto loadNext) {
-            const uint32_t a = pixels & 255, b = pixels >> 8 & 255, c = pixels >> 16 & 255, d = pixels >> 24;
-            const uint32_t countA = first[a], countB = second[b], countC = third[c];
-            first[a] = countA + 1;
-            const uint32_t countD = fourth[d];
+        const auto countFour = [=](uint32_t four, auto loadNext) {
+            const size_t a = four & 255, b = four >> 8 & 255, c = four >> 16 & 255, d = four >> 24;
+#ifdef __ARM_NEON
+            // An in-order processor would wait for each load, so other loads stand between that of a counter
+            // and its increment.
+            const uint32_t countA = first[a], countB = second[b], countC = third[c], countD = fourth[d];
+            // Hides that a counter is loaded and stored at the same index. Both instructions multiply it by 4
+            // at no cost, but compilers for 64-bit ARM would do that once for both, by another instruction.
+            const auto again = [](size_t index) {
+                asm("" : "+r"(index));
+                return index;
+            };
+            first[again(a)] = countA + 1;
             loadNext();
-            second[b] = countB + 1;
-            third[c] = countC + 1;
-            fourth[d] = countD + 1;
+            second[again(b)] = countB + 1;
+            third[again(c)] = countC + 1;
+            fourth[again(d)] = countD + 1;
+#else
+            loadNext();
+            ++first[a];
+            ++second[b];
+            ++third[c];
+            ++fourth[d];
+#endif
+        };
+        size_t pixels; // four or eight: as many as a register holds
+        constexpr size_t size = sizeof pixels;
+        const auto count = [&](auto loadNext) {
+            if constexpr (size == 8) {
+                countFour(uint32_t(pixels), [] {});
+                pixels >>= 32;
+            }
+            countFour(uint32_t(pixels), loadNext);
         };
         const uint8_t* const end = row + n;
-        if (n >= 4) {
-            const uint8_t* const last = row + n / 4 * 4 - 4;
-            memcpy(&pixels, row, sizeof pixels);
+        if (n >= size) {
+            const uint8_t* const last = row + n / size * size - size;
+            memcpy(&pixels, row, size);
             while (row < last)
-                countFour([&] {
-                    row += 4;
+                count([&] {
+                    row += size;
                     asm("" : "+r"(row)); // else compilers would advance a second pointer, too
-                    memcpy(&pixels, row, sizeof pixels);
+                    memcpy(&pixels, row, size);
                 });
-            countFour([] {});
-            row += 4;
+            count([] {});
+            row += size;
         }
         for (; row < end; ++row)
             ++first[*row];
