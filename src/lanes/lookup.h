@@ -1,4 +1,4 @@
-// Table look-ups. NEON has none for tables of more than 32 bytes, so they go through core registers.
+// Table look-ups. On ARMv7, NEON has none for tables of more than 32 bytes: they go through core registers.
 #pragma once
 
 #include "lanes/neon.h"
@@ -24,6 +24,22 @@ inline uint32x4_t fourLanes(Read&& read)
 // so the next eight are loaded before the results are stored.
 inline void lookUp(const uint8_t* table, size_t n, uint8_t* to, const uint8_t* from)
 {
+#ifdef __aarch64__
+    // On 64-bit ARM, NEON looks up 16 bytes at once in a quarter of the table. vqtbx4q_u8 leaves a lane as it
+    // is if its index, which may have wrapped, lies outside the quarter.
+    if (n >= 16) {
+        const uint8x16x4_t first = vld1q_u8_x4(table), second = vld1q_u8_x4(table + 64);
+        const uint8x16x4_t third = vld1q_u8_x4(table + 128), fourth = vld1q_u8_x4(table + 192);
+        for (; n >= 16; n -= 16, from += 16, to += 16) {
+            const uint8x16_t bytes = vld1q_u8(from);
+            uint8x16_t result = vqtbl4q_u8(first, bytes);
+            result = vqtbx4q_u8(result, second, vsubq_u8(bytes, vdupq_n_u8(64)));
+            result = vqtbx4q_u8(result, third, vsubq_u8(bytes, vdupq_n_u8(128)));
+            result = vqtbx4q_u8(result, fourth, vsubq_u8(bytes, vdupq_n_u8(192)));
+            vst1q_u8(to, result);
+        }
+    }
+#endif
     if (size_t eights = n / 8) {
         uint32_t first, last;
         const auto load = [&] {
