@@ -14,6 +14,11 @@ using namespace nmb::colour;
 namespace {
 
 constexpr auto loadPairs = [](const uint8_t* pairs) { return vld2q_u8(pairs); };
+// Loads pairs 0, 2, 4 and so on of 32.
+constexpr auto loadEvenPairs = [](const uint8_t* pairs) -> uint8x16x2_t {
+    const uint8x16x4_t twos = vld4q_u8(pairs);
+    return {{twos.val[0], twos.val[1]}};
+};
 constexpr auto storePairs = [](const uint8x16x2_t& channels, uint8_t* pairs) { vst2q_u8(pairs, channels); };
 constexpr auto loadRows = [](const uint8_t* first, const uint8_t* second) -> uint8x16x2_t {
     return {{vld1q_u8(first), vld1q_u8(second)}};
@@ -52,11 +57,15 @@ void downsample_horizontalV(const uint8_t* src, uint8_t* dst, uint32_t n)
 
 void downsample_horizontal_iV(const uint8_t* src, uint8_t* dst, uint32_t n)
 {
-    const auto load = [](const uint8_t* from) {
+    // Rows too short for blocks of 16 pairs are moved in blocks of 8.
+    const auto loadEight = [](const uint8_t* from) {
         return vreinterpretq_u8_u16(vld2q_u16(reinterpret_cast<const uint16_t*>(from)).val[0]);
     };
-    const auto store = [](uint8x16_t even, uint8_t* to) { vst1q_u8(to, even); };
-    if (!splitsPairs || !moveRow<8>(blocks<8>(load, reads<4>(src)), blocks<8>(store, writes<2>(dst)), n / 2))
+    const auto storeEight = [](uint8x16_t even, uint8_t* to) { vst1q_u8(to, even); };
+    const auto from = reads<4>(src);
+    const auto to = writes<2>(dst);
+    if (!splitsPairs || (!moveRow(blocks(loadEvenPairs, from), blocks(storePairs, to), n / 2) &&
+                         !moveRow<8>(blocks<8>(loadEight, from), blocks<8>(storeEight, to), n / 2)))
         return downsample_horizontal_iC(src, dst, n);
     if (n % 2) {
         dst[n - 1] = src[2 * n - 2];
@@ -91,11 +100,8 @@ void upsample_and_interleave_horizontalV(const uint8_t* srcCb, const uint8_t* sr
 
 void downsample_and_deinterleave_horizontalV(const uint8_t* src, uint8_t* dstCb, uint8_t* dstCr, uint32_t n)
 {
-    const auto load = [](const uint8_t* from) -> uint8x16x2_t {
-        const uint8x16x4_t pairs = vld4q_u8(from);
-        return {{pairs.val[0], pairs.val[1]}};
-    };
-    if (!moveRow(blocks(load, reads<4>(src)), blocks(storeRows, writes<1>(dstCb), writes<1>(dstCr)), n / 2))
+    if (!moveRow(blocks(loadEvenPairs, reads<4>(src)), blocks(storeRows, writes<1>(dstCb), writes<1>(dstCr)),
+                 n / 2))
         return downsample_and_deinterleave_horizontalC(src, dstCb, dstCr, n);
     if (n % 2) {
         dstCb[n / 2] = src[2 * n - 2];
