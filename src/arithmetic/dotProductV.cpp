@@ -100,14 +100,18 @@ nmbResult nmbCrossProduct3x1f32V(const float* a, const float* b, float* c, uint3
         return nmbCrossProduct3x1f32C(a, b, c, N);
     eachBlock<4>(
         N,
-        [=](size_t i) {
-            const float32x4x3_t u = vld3q_f32(a + 3 * i), v = vld3q_f32(b + 3 * i);
+        [&](size_t) {
+            const float32x4x3_t u = vld3q_f32(a), v = vld3q_f32(b);
             const auto part = [&](int j, int k) {
                 return vsubq_f32(vmulq_f32(u.val[j], v.val[k]), vmulq_f32(u.val[k], v.val[j]));
             };
             const float32x4x3_t products = {{part(1, 2), part(2, 0), part(0, 1)}};
-            vst3q_f32(c + 3 * i, products);
+            vst3q_f32(c, products);
+            movePointer(a, 12), movePointer(b, 12), movePointer(c, 12);
         },
-        [=](size_t i) { crossProduct(a + 3 * i, b + 3 * i, c + 3 * i); });
+        [&](size_t) {
+            crossProduct(a, b, c);
+            a += 3, b += 3, c += 3;
+        });
     return NIMBRO_RESULT_OK;
 }

@@ -199,10 +199,15 @@ inline std::array<float, Count> dots(const float* a, std::array<const float*, Co
             a += 4;
             n -= 4;
         };
-        while (IsLong && n >= 8) {
-            for (const float* other : b)
-                prefetchLine<96>(other);
-            four(), four();
+        // Long steps save instructions. If data are prefetched, a step is a line of the cache.
+        constexpr size_t step = IsLong ? 8 : 32;
+        while (n >= step) {
+            if (IsLong)
+                for (const float* other : b)
+                    prefetchLine<96>(other);
+#pragma clang loop unroll(full)
+            for (size_t i = 0; i < step; i += 4)
+                four();
         }
         while (n >= 4)
             four();
@@ -210,6 +215,7 @@ inline std::array<float, Count> dots(const float* a, std::array<const float*, Co
         for (size_t v = 0; v < Count; ++v)
             result[v] = total(sums[v]);
     }
+#pragma clang loop vectorize(disable) unroll(disable)
     for (size_t i = 0; i < n; ++i)
         for (size_t v = 0; v < Count; ++v)
             result[v] += a[i] * b[v][i];
