@@ -23,7 +23,7 @@ struct Vector {
     int64_t x, y;
 };
 
-Vector operator-(const Point& a, const Point& b)
+Vector operator-(Point a, Point b)
 {
     return {int32_t(a.x - b.x), int32_t(a.y - b.y)};
 }
@@ -69,7 +69,7 @@ struct Fraction {
 };
 
 // The squared distance of p from the edge between a and b.
-Fraction squaredDistance(const Point& p, const Point& a, const Point& b)
+Fraction squaredDistance(Point p, Point a, Point b)
 {
     const Vector edge = b - a, fromA = p - a, fromB = p - b;
     if (dot(edge, fromA) <= 0)
