@@ -10,13 +10,12 @@
 // To lay another picture over it, take the corners of the first one to the frame, and warp the other one by
 // the transform that takes them back:
 //
-//     const float right = float(pictureWidth - 1), below = float(pictureHeight - 1), *const m = toFrame;
+//     const float right = float(pictureWidth - 1), below = float(pictureHeight - 1);
 //     const float corners[] = {0, 0, right, 0, right, below, 0, below};
 //     float inFrame[8], proj[9];
 //     for (int i = 0; i < 8; i += 2) {
-//         const float x = corners[i], y = corners[i + 1], z = m[6] * x + m[7] * y + m[8];
-//         inFrame[i] = (m[0] * x + m[1] * y + m[2]) / z;
-//         inFrame[i + 1] = (m[3] * x + m[4] * y + m[5]) / z;
+//         const auto [x, y] = transform(toFrame, corners[i], corners[i + 1]);
+//         inFrame[i] = x, inFrame[i + 1] = y;
 //     }
 //     nmbGetPerspectiveTransformf32(inFrame, corners, proj);
 //     nmbWarpPerspectiveu8_v2(other, pictureWidth, pictureHeight, 0, overlay, width, height, 0, proj);

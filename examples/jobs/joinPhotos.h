@@ -71,7 +71,8 @@ inline bool joinPhotos(const Photo& first, const Photo& second, Photo& joined)
         return false;
 
     // When few corners match, or only those in one place, the transform may be far off elsewhere. Half of the
-    // matches then give another one. Where the photographs overlap, the two may differ by 2 % of the width.
+    // matches then give another one, or none, which makes the distance NaN. Where the photographs overlap,
+    // the two may differ by 2 % of the width.
     for (int i = 0; i < 25; ++i) {
         const float x = float(second.width) * float(i % 5 - 2) / 4;
         const float y = float(second.height) * float(i / 5 - 2) / 4;

@@ -215,7 +215,7 @@ inline std::array<float, Count> dots(const float* a, std::array<const float*, Co
         for (size_t v = 0; v < Count; ++v)
             result[v] = total(sums[v]);
     }
-#pragma clang loop vectorize(disable) unroll(disable)
+#pragma clang loop vectorize(disable) unroll(disable) // three elements at most
     for (size_t i = 0; i < n; ++i)
         for (size_t v = 0; v < Count; ++v)
             result[v] += a[i] * b[v][i];

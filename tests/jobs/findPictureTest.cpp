@@ -31,9 +31,9 @@ TEST(Jobs, FindAPicture)
         float there[9]; // and back: each of the poster's corners comes to itself
         nmbMatrixMultiplyf32(toPoster, 3, 3, 0, toFrame, 3, 0, there, 0);
         for (const auto& [x, y] : {std::pair{0.f, 0.f}, {399.f, 0.f}, {399.f, 319.f}, {0.f, 319.f}}) {
-            const float w = there[6] * x + there[7] * y + there[8];
-            EXPECT_NEAR((there[0] * x + there[1] * y + there[2]) / w, x, 2) << angle;
-            EXPECT_NEAR((there[3] * x + there[4] * y + there[5]) / w, y, 2) << angle;
+            const auto [u, v] = transform(there, x, y);
+            EXPECT_NEAR(u, x, 2) << angle;
+            EXPECT_NEAR(v, y, 2) << angle;
         }
     }
     EXPECT_FALSE(finder.find(wall.data(), toFrame));

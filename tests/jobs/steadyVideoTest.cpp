@@ -82,12 +82,11 @@ TEST(Jobs, HoldANoisyVideoStill)
         const float right = 12 * std::sin(float(time)), down = 9 * std::sin(2 * float(time));
         Grey steady(320, 240);
         ASSERT_TRUE(video.hold(shake(right, down).data(), steady.data())) << time;
-        const float* const m = video.toFrame();
         for (const float x : {20.f, 300.f})
             for (const float y : {20.f, 220.f}) {
-                const float z = m[6] * x + m[7] * y + m[8];
-                EXPECT_NEAR((m[0] * x + m[1] * y + m[2]) / z, x - right, 1.5) << time;
-                EXPECT_NEAR((m[3] * x + m[4] * y + m[5]) / z, y - down, 1.5) << time;
+                const auto [u, v] = transform(video.toFrame(), x, y);
+                EXPECT_NEAR(u, x - right, 1.5) << time;
+                EXPECT_NEAR(v, y - down, 1.5) << time;
             }
     }
 }
