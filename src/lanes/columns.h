@@ -72,9 +72,14 @@ struct ColumnEnds {
     template <class T>
     Vector<T, Size> load(const T* row) const
     {
-        Vector<T, Size> vector{};
-        memcpy(&vector, row, Part * sizeof(T));
-        memcpy(reinterpret_cast<T*>(&vector) + Size / 2, row + n - Part, Part * sizeof(T));
+        // Each half is loaded as a vector of its own: into the halves of a single one, clang 19 for 64-bit
+        // ARM loads from wrong addresses.
+        Vector<T, Size / 2> first{}, last{};
+        memcpy(&first, row, Part * sizeof(T));
+        memcpy(&last, row + n - Part, Part * sizeof(T));
+        Vector<T, Size> vector;
+        memcpy(&vector, &first, sizeof first);
+        memcpy(reinterpret_cast<T*>(&vector) + Size / 2, &last, sizeof last);
         return vector;
     }
     template <class T, class V>

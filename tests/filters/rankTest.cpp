@@ -53,12 +53,16 @@ TEST_P(Ranks, MediansSplitTheirWindowsInHalves)
                 }
             }
 
-        // Filtering only the first 10 columns gives the same medians there.
-        Image<int16_t> narrow(43, 9);
-        ASSERT_EQ(nmbFilterMedianMxNs16(wide.data(), 10, 9, 86, m, n, narrow.data(), 86), ok);
-        for (uint32_t y = 0; y < 9; ++y)
-            for (uint32_t x = 0; x < 43; ++x)
-                ASSERT_EQ(narrow.at(x, y), x >= 10 ? 0 : x + m / 2 < 10 ? medians.at(x, y) : wide.at(x, y));
+        // Filtering only the first columns gives the same medians there.
+        for (const uint32_t columns : {4, 5, 10}) {
+            Image<int16_t> narrow(43, 9);
+            ASSERT_EQ(nmbFilterMedianMxNs16(wide.data(), columns, 9, 86, m, n, narrow.data(), 86), ok);
+            for (uint32_t y = 0; y < 9; ++y)
+                for (uint32_t x = 0; x < 43; ++x) {
+                    const int16_t inside = x + m / 2 < columns ? medians.at(x, y) : wide.at(x, y);
+                    ASSERT_EQ(narrow.at(x, y), x < columns ? inside : 0);
+                }
+        }
     }
     for (uint32_t x = 0; x < 43; ++x)
         ASSERT_EQ(dst.at(x, 0) + dst.at(x, 8), 14);
