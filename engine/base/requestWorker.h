@@ -106,13 +106,28 @@ std::optional<Status> RequestWorker<Request>::submitAndWait(const Request& reque
     Element* const element = push(request, Completion::wait);
     if (!element)
         return {};
+    // When this thread is cancelled, done_.wait() doesn't return, and the destructor goes on waiting: until
+    // the request is completed, it uses the caller's memory.
+    struct Wait {
+        RequestWorker& worker;
+        std::unique_lock<std::mutex>& lock;
+        Element& element;
+
+        void untilDone()
+        {
+            worker.done_.wait(lock, [this] { return element.completion == Completion::done; });
+        }
+        ~Wait()
+        {
+            untilDone();
+            worker.free_.PushBack(&element, 0);
+            --worker.waiting_;
+            worker.done_.notify_all();
+        }
+    } wait{*this, lock, *element};
     ++waiting_;
-    done_.wait(lock, [&] { return element->completion == Completion::done; });
-    const Status status = element->status;
-    free_.PushBack(element, 0);
-    --waiting_;
-    done_.notify_all();
-    return status;
+    wait.untilDone();
+    return element->status;
 }
 
 template <class Request>

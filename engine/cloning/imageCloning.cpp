@@ -113,9 +113,14 @@ bool ImageCloningImpl::runOnGpu(uint32_t band)
     const ClUse use;
     if (!use)
         return false;
-    if (!gpu_)
-        gpu_ = taruImageCloningCreateG();
-    return *gpu_ && taruImageCloningRunG(target_, band, handle_, **gpu_);
+    try {
+        if (!gpu_)
+            gpu_ = taruImageCloningCreateG();
+        return *gpu_ && taruImageCloningRunG(target_, band, handle_, **gpu_);
+    } catch (const std::exception& exception) { // from the driver, when it has no memory
+        logFailure("Cloning on the GPU failed: %s", exception.what());
+        return false;
+    }
 }
 
 } // namespace

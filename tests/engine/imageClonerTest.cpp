@@ -107,10 +107,10 @@ TEST(ImageCloner, LeavesItsBandToTheProcessorWhenItFails)
     for (uint32_t band = 0; band < cloningBands; ++band)
         taruImageCloningRun(expected, band, handle);
 
-    static OpenCl notBuilding, failing;
+    static OpenCl notBuilding, failing, throwing;
     const bool available = openCl();
     if (available) {
-        notBuilding = failing = *openCl();
+        notBuilding = failing = throwing = *openCl();
         notBuilding.clBuildProgram = [](auto...) -> cl_int { return CL_BUILD_PROGRAM_FAILURE; };
         notBuilding.clGetProgramBuildInfo = [](cl_program, cl_device_id, cl_program_build_info, size_t,
                                                void* text, size_t*) -> cl_int {
@@ -118,6 +118,7 @@ TEST(ImageCloner, LeavesItsBandToTheProcessorWhenItFails)
             return 0;
         };
         failing.clWaitForEvents = [](cl_uint, const cl_event*) -> cl_int { return CL_OUT_OF_RESOURCES; };
+        throwing.clBuildProgram = [](auto...) -> cl_int { throw std::bad_alloc(); };
     }
     using Lines = std::vector<std::string>;
     const struct {
@@ -128,7 +129,8 @@ TEST(ImageCloner, LeavesItsBandToTheProcessorWhenItFails)
         {[]() -> const OpenCl* { return &notBuilding; },
          {"Error in kernel: ", "why", "Error in kernel:\n", "why\n", "Failed to create OpenCL program."}},
         {[]() -> const OpenCl* { return &failing; },
-         {"Failed to execute the kernel for cloning operations.", "Error in kernel execution -5\n"}}};
+         {"Failed to execute the kernel for cloning operations.", "Error in kernel execution -5\n"}},
+        {[]() -> const OpenCl* { return &throwing; }, {"Cloning on the GPU failed: std::bad_alloc"}}};
     for (const auto& test : cases) {
         if (&test != cases && !available)
             break;

@@ -55,6 +55,28 @@ TEST(RequestWorker, EndsWhenItsWaitersHaveTheirStatus)
     }
 }
 
+// A cancelled thread ends when its request no longer uses its memory. The worker then serves others.
+TEST(RequestWorker, CompletesTheRequestOfACancelledThread)
+{
+    std::promise<void> begun, gate;
+    std::atomic<bool> isCompleted = false;
+    Worker worker(1, [&](Request& request) {
+        if (request.number == 1) {
+            begun.set_value();
+            gate.get_future().wait();
+            isCompleted = true;
+        }
+        return Status(request.number);
+    });
+    std::thread caller([&] { worker.submitAndWait({1}); });
+    begun.get_future().wait();
+    pthread_cancel(caller.native_handle());
+    gate.set_value();
+    caller.join();
+    EXPECT_TRUE(isCompleted);
+    EXPECT_EQ(worker.submitAndWait({2}), Status(2));
+}
+
 TEST(RequestWorker, RefusesWhenFullAndCompletesTheRestAtItsEnd)
 {
     std::promise<void> gate;
