@@ -12,8 +12,9 @@
  *
  *     nmbColorRGB888ToGrayu8(rgb + 3 * width * top, width, bottom - top, 0, grey + width * top, 0);
  *
- * Where a filter doesn't write the outermost n rows, also give it the n rows before and after the band. Where
- * results depend on other rows in another way, give each thread an image or a channel of its own. */
+ * In frames with half as many rows of chroma (4:2:0), bands begin at even rows. Where a filter doesn't write
+ * the outermost n rows, also give it the n rows before and after the band. Where results depend on other rows
+ * in another way, give each thread an image or a channel of its own. */
 #ifndef NIMBRO_H
 #define NIMBRO_H
 

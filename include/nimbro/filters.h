@@ -265,9 +265,10 @@ NIMBRO_API nmbResult nmbFilterCorrNxNu8(const int8_t* kernel, uint32_t N, int32_
 /* Correlation with a kernel of N x N taps, divided by 2^shift, with results of 16 bits.
  *
  * To find the sharpest of several photographs of a scene, reduce each to 1000 columns by nmbScaleu8 with
- * NIMBRO_INTERP_AREA, and smooth it by nmbFilterGaussian5x5u8_v2: noise would count as detail. Clear dst, and
- * call this function with the kernel 0 1 0, 1 -4 1, 0 1 0. The sharpest photograph has the largest mean
- * square of the results. Photographs of different scenes can't be compared. */
+ * NIMBRO_INTERP_AREA, and smooth it by nmbFilterGaussian5x5u8_v2: noise would count as detail. So would the
+ * black margins that it leaves without a blurBorder of 1. Clear dst, and call this function with the kernel
+ * 0 1 0, 1 -4 1, 0 1 0. The sharpest photograph has the largest mean square of the results. Photographs of
+ * different scenes can't be compared. */
 NIMBRO_API nmbResult nmbFilterCorrNxNu8s16(const int8_t* kernel, uint32_t N, int32_t shift,
                                            const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, int16_t* dst, uint32_t dstStride);

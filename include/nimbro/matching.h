@@ -140,9 +140,9 @@ NIMBRO_API int32_t nmbNCCPatchOnSquare8x8u8_v2(const uint8_t* patch, const uint8
  *
  * For a patch of 200 x 200 pixels in a photograph of 12 megapixels, this takes 40 s on a desktop, but 20 ms
  * in two steps. First search copies of both that are n times smaller, so that the patch is some 25 pixels
- * wide: nmbScaleu8 makes them, with NIMBRO_INTERP_AREA. Then search the photograph around
- * ((bestX + 0.5) * n, (bestY + 0.5) * n), in 4 * n + 1 by 4 * n + 1 positions. Near the border, move this
- * centre inwards until all of them lie inside.
+ * wide: nmbScaleu8 makes them, with NIMBRO_INTERP_AREA. Then search the photograph around ((bestX + 0.5) * n,
+ * (bestY + 0.5) * n), in 4 * n + 1 by 4 * n + 1 positions. Near the border, move this centre inwards: x must
+ * be at least patchWidth / 2 + 2 * n, and at most srcWidth - 1 - patchWidth / 2 - 2 * n; likewise y.
  *
  * All centres are checked before the first search: when one is too near to the image's border, nothing is
  * searched and the result is NIMBRO_RESULT_BAD_ARGUMENT. The first search that fails ends the call:

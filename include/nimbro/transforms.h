@@ -34,7 +34,9 @@ NIMBRO_API void nmbIDCTs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHe
 /* One level of Haar's wavelet transform of an 8-bit image. */
 NIMBRO_API void nmbDWTHaaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              int16_t* dst, uint32_t dstStride);
-/* One level of the wavelet transform with LeGall's 5/3 filters. */
+/* One level of the wavelet transform with LeGall's 5/3 filters. Its results fit in 16 bits for pixels from 0
+ * to 10000, or from -7000 to 7000. Beyond that, as in pictures of 14 or 16 bits, they can overflow, and the
+ * inverse transform gives wrong pixels. */
 NIMBRO_API void nmbDWT53Tabs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                int16_t* dst, uint32_t dstStride);
 
