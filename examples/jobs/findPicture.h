@@ -28,8 +28,9 @@
 #include "matchCorners.h"
 
 // Picture and frames are grey levels in packed rows; the picture has some 450 pixels on its longer side. It
-// is found at any angle, from 0.4 to 1.5 times this size, tilted by up to 45 degrees and half hidden. It
-// needs detail all over: a drawing of a few smooth shapes isn't found.
+// is found at any angle, from 0.4 to 1.5 times this size and tilted by up to 45 degrees. When half of it is
+// hidden, it is mostly found from 0.9 times this size on. It needs detail all over: a drawing of a few smooth
+// shapes isn't found.
 class FindPicture {
 public:
     FindPicture(const uint8_t* picture, uint32_t width, uint32_t height, uint32_t frameWidth,

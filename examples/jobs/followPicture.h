@@ -12,8 +12,7 @@
 class FollowPicture {
 public:
     FollowPicture(const uint8_t* picture, uint32_t width, uint32_t height)
-        : pixels_(picture, picture + std::size_t(width) * height),
-          picture_(pixels_.data(), width, height, coarsestLevel(width, height))
+        : picture_(picture, width, height, coarsestLevel(width, height))
     {
     }
 
@@ -58,15 +57,24 @@ private:
     // An image and smaller ones, each of half the size of the one before it. Only even sizes can be halved: a
     // few columns on the right and rows below are left out, at most 15 in a frame of 1920 x 1080 pixels.
     struct Pyramid {
+        std::vector<uint8_t> base;
         nmbPyramidLevel_v2 levels[16] = {};
         int coarsest;
         bool complete;
 
-        Pyramid(const uint8_t* image, uint32_t width, uint32_t height, int last) : coarsest(last)
+        Pyramid(const uint8_t* image, uint32_t width, uint32_t height, int last)
+            : base(std::size_t(width) * height), coarsest(last)
         {
+            // Halving and warping round to whole grey levels. In the dark, where neighbouring pixels hardly
+            // differ, this looks like a movement. So dark images are lightened first, to a mean of 128.
+            float mean;
+            nmbAverageu8(image, width, height, 0, &mean);
+            const float gain = 128 / std::clamp(mean, 8.f, 128.f);
+            nmbAddWeightedu8(image, width, height, 0, image, 0, gain, 0, base.data(), 0);
+
             const uint32_t w = width >> last << last, h = height >> last << last;
             nmbPyramidAllocate_v2(levels, w, h, width, 1, uint32_t(last + 1), 0);
-            complete = !nmbPyramidCreateu8_v2(image, w, h, width, uint32_t(last + 1), levels);
+            complete = !nmbPyramidCreateu8_v2(base.data(), w, h, width, uint32_t(last + 1), levels);
         }
         ~Pyramid() { nmbPyramidDelete_v2(levels, uint32_t(coarsest + 1), 1); }
         Pyramid(const Pyramid&) = delete;
@@ -100,7 +108,8 @@ private:
                 for (int x = 0; x < int(side); ++x) {
                     const int px = p[x + 1] - p[x - 1], py = p[x + stride] - p[x - stride];
                     const int qx = q[x + 1] - q[x - 1], qy = q[x + stride] - q[x - stride];
-                    const int gx = px + qx, gy = py + qy, e = p[x] - q[x];
+                    const int gx = px + qx, gy = py + qy, difference = p[x] - q[x];
+                    const int e = std::abs(difference) > 1 ? difference : 0; // 1 may be a rounding error
                     xx += gx * gx, xy += gx * gy, yy += gy * gy;
                     xe += gx * e, ye += gy * e, ee += e * e;
                     pp += px * px + py * py, pq += px * qx + py * qy;
@@ -232,6 +241,5 @@ private:
         nmbTableLookupu8(seen, width, height, stride, lit, seen, stride);
     }
 
-    std::vector<uint8_t> pixels_;
     Pyramid picture_;
 };

@@ -91,6 +91,30 @@ TEST(Jobs, HoldANoisyVideoStill)
     }
 }
 
+// Only the noise changes. Where neighbouring pixels hardly differ, because it is dark or all is out of focus,
+// rounding errors mustn't be taken for a movement.
+TEST(Jobs, HoldAStillCamerasVideo)
+{
+    nmbSetOperationMode(nmbModeCpuOnly);
+    struct Room {
+        uint32_t blur, darkness, noise;
+    };
+    for (const Room& room : {Room{16, 8, 7}, Room{25, 2, 3}}) {
+        const Grey lit = blurred(640, 480, room.blur);
+        std::minstd_rand random;
+        const auto shoot = [&] {
+            Grey frame = lit;
+            for (uint8_t& level : frame.pixels)
+                level = uint8_t(level / room.darkness + (random() >> 8) % room.noise);
+            return frame;
+        };
+        SteadyVideo video(shoot().data(), 640, 480);
+        Grey steady(640, 480);
+        for (int time = 1; time < 12; ++time)
+            EXPECT_TRUE(video.hold(shoot().data(), steady.data())) << room.darkness << ", " << time;
+    }
+}
+
 // All is out of focus, so that noise hides the edges. During a black frame the camera turns and moves on.
 TEST(Jobs, HoldAVideoStillAfterABlackFrame)
 {
