@@ -55,31 +55,38 @@ inline bool joinPhotos(const Photo& first, const Photo& second, Photo& joined)
     const float a = float(std::min(first.width, first.height));
     const float b = float(std::min(second.width, second.height));
     const float common = std::min(1.f, 600 / std::max(a, b)), side = std::min({600.f, a, b});
-    float h[9], check[9] = {}; // take places in the second photograph to those in the first
+    float h[9], checks[3][9] = {}; // take places in the second photograph to those in the first
     uint32_t agree = 0;
     for (const auto& [one, two] : {std::pair{common, common}, {side / a, side / b}})
         if (agree < 12 && side >= 64) {
             const std::vector<float> matches = matchCorners(cornersOf(second, two), cornersOf(first, one));
             agree = fitMatches(matches, 2 / one, h);
-            std::vector<float> half; // every other match
-            for (std::size_t i = 0; i < matches.size(); ++i)
-                if (i / 4 % 2)
-                    half.push_back(matches[i]);
-            fitMatches(half, 2 / one, check);
+            for (std::size_t k = 0; k < 3; ++k) {
+                std::vector<float> rest; // without every third match
+                for (std::size_t i = 0; i < matches.size(); ++i)
+                    if (i / 4 % 3 != k)
+                        rest.push_back(matches[i]);
+                fitMatches(rest, 2 / one, checks[k]);
+            }
         }
     if (agree < 12) // in photographs of different things, up to 7 agree
         return false;
 
-    // When few corners match, or only those in one place, the transform may be far off elsewhere. Half of the
-    // matches then give another one, or none, which makes the distance NaN. Where the photographs overlap,
-    // the two may differ by 2 % of the width.
+    // When few corners match, or only those in one place, the transform may be far off elsewhere. It then
+    // changes when a third of the matches is left out, or none is found, which makes the distance NaN. Each
+    // third is left out in turn, and where the photographs overlap, the mean distance must be below 2.5 % of
+    // the width. Good pairs don't fit exactly either: near things shift, and lenses distort.
     for (int i = 0; i < 25; ++i) {
         const float x = float(second.width) * float(i % 5 - 2) / 4;
         const float y = float(second.height) * float(i / 5 - 2) / 4;
         const auto [u, v] = transform(h, x, y);
-        const auto [s, t] = transform(check, x, y);
+        float distance = 0;
+        for (const float* check : checks) {
+            const auto [s, t] = transform(check, x, y);
+            distance += std::hypot(s - u, t - v) / 3;
+        }
         if (std::abs(u) < float(first.width) / 2 && std::abs(v) < float(first.height) / 2 &&
-            !(std::hypot(s - u, t - v) < float(first.width) / 50))
+            !(distance < float(first.width) / 40))
             return false;
     }
 

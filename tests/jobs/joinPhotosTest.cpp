@@ -52,6 +52,12 @@ TEST(Jobs, JoinPhotographs)
     const std::array dusk = {0.06f, 0.06f, 0.06f};
     EXPECT_TRUE(joinPhotos(film(-0.4f, dusk), film(0, dusk), joined));
 
+    // The camera was also moved a little: the pavement, which is near, shifts by 8 pixels.
+    const Photo before = film(-0.3f, {0.8f, 0.8f, 0.8f});
+    for (uint32_t y = 200; y < 340; ++y)
+        std::rotate(&street.at(0, y), &street.at(8, y), &street.at(0, y) + 800);
+    EXPECT_TRUE(joinPhotos(before, film(0, {0.8f, 0.8f, 0.8f}), joined));
+
     Photo other = middle;
     std::reverse(other.rgb.begin(), other.rgb.end());
     EXPECT_FALSE(joinPhotos(middle, other, joined));
