@@ -32,7 +32,8 @@ private:
     void* const userData_;
     CloningHandle handle_;
     _Image target_{};
-    // Created on first use, and null when that has failed. Only the GPU's runner thread uses it.
+    // Created on first use, and null when that has failed. If the driver threw an exception, the next run
+    // tries again. Only the GPU's runner thread uses it.
     std::optional<std::unique_ptr<ImageCloner>> gpu_;
     zun::graph::Strips bands_{"Cloning Operation Node", cloningBands,
                               [this](uint32_t band, zun::graph::HardwareType hardware) {
