@@ -5,6 +5,7 @@
 #include "tests/fakes.h"
 
 #include <functional>
+#include <set>
 
 using namespace TARU;
 
@@ -117,13 +118,15 @@ TEST(ImageCloner, LeavesItsBandToTheProcessorWhenItFails)
             strcpy(static_cast<char*>(text), "why");
             return 0;
         };
-        failing.clWaitForEvents = [](cl_uint, const cl_event*) -> cl_int { return CL_OUT_OF_RESOURCES; };
+        failing.clWaitForEvents = [](cl_uint count, const cl_event* events) -> cl_int {
+            throwing.clWaitForEvents(count, events); // the driver crashes when it still works at the exit
+            return CL_OUT_OF_RESOURCES;
+        };
         throwing.clBuildProgram = [](auto...) -> cl_int { throw std::bad_alloc(); };
     }
-    using Lines = std::vector<std::string>;
     const struct {
         const OpenCl* (*openCl)();
-        Lines log;
+        std::set<std::string> log;
     } cases[] = {
         {[]() -> const OpenCl* { return nullptr; }, {}},
         {[]() -> const OpenCl* { return &notBuilding; },
@@ -144,6 +147,8 @@ TEST(ImageCloner, LeavesItsBandToTheProcessorWhenItFails)
         ImageCloning::deleteInstance(cloning);
         Context::deleteInstance(context);
         EXPECT_EQ(target.pixels, expected.pixels);
-        EXPECT_EQ(log.take(), test.log);
+        // On a busy machine, the GPU is given several bands, and logs its failure for each.
+        const std::vector<std::string> lines = log.take();
+        EXPECT_EQ(std::set(lines.begin(), lines.end()), test.log);
     }
 }
