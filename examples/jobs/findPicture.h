@@ -37,11 +37,10 @@ public:
                 uint32_t frameHeight)
         : picture_(picture, width, height), frameWidth_(frameWidth), frameHeight_(frameHeight)
     {
-        // Descriptors bear a turn of 20 degrees and a reduction to 0.7. So the picture is learnt in 36 views,
-        // for frames of half the size.
-        for (const float scale : {0.55f, 0.36f, 0.23f})
-            for (int turn = 0; turn < 12; ++turn)
-                views_.push_back(view(picture, width, height, scale, float(turn) * 0.5235988f));
+        // Corners match only when they have about the same size. So the picture is learnt in seven sizes, for
+        // frames of half the size.
+        for (const float scale : {0.72f, 0.57f, 0.45f, 0.36f, 0.28f, 0.22f, 0.18f})
+            views_.push_back(view(picture, width, height, scale));
     }
 
     // toFrame takes the picture's pixels to the frame's. Returns false when the picture isn't there.
@@ -56,26 +55,15 @@ public:
     }
 
 private:
-    // The corners of the picture when it is reduced and turned, with their places in the picture itself.
-    static Corners view(const uint8_t* picture, uint32_t width, uint32_t height, float scale, float angle)
+    // The corners of the picture when it is reduced, with their places in the picture itself.
+    static Corners view(const uint8_t* picture, uint32_t width, uint32_t height, float scale)
     {
         const uint32_t w = uint32_t(scale * float(width)), h = uint32_t(scale * float(height));
         std::vector<uint8_t> small(std::size_t(w) * h);
         nmbScaleu8(picture, width, height, 0, small.data(), w, h, 0, NIMBRO_INTERP_AREA);
-
-        const uint32_t side = uint32_t(std::hypot(float(w), float(h))) + 20; // room for any angle
-        const float c = std::cos(angle), s = std::sin(angle), middle = float(side) / 2;
-        const float toSmall[] = {
-            c, s, float(w) / 2 - (c + s) * middle, -s, c, float(h) / 2 - (c - s) * middle, 0, 0, 1};
-        std::vector<uint8_t> turned(std::size_t(side) * side);
-        nmbWarpPerspectiveu8_v2(small.data(), w, h, 0, turned.data(), side, side, 0, toSmall);
-
-        Corners corners(turned.data(), side, side, 600);
-        for (std::size_t i = 0; i < corners.places.size(); i += 2) {
-            const float x = corners.places[i], y = corners.places[i + 1];
-            corners.places[i] = (c * x + s * y + toSmall[2]) / scale;
-            corners.places[i + 1] = (c * y - s * x + toSmall[5]) / scale;
-        }
+        Corners corners(small.data(), w, h, 600);
+        for (float& place : corners.places)
+            place /= scale;
         return corners;
     }
 
@@ -89,13 +77,17 @@ private:
         for (float& place : here.places)
             place *= 2;
 
-        std::vector<float> best; // the matches of the view that has the most
+        constexpr uint32_t byChance = 5; // so many matches may agree in frames without the picture
+        uint32_t most = byChance;
         for (const Corners& view : views_) {
-            std::vector<float> matches = matchCorners(view, here);
-            if (matches.size() > best.size())
-                best.swap(matches);
+            float toFrame[9];
+            const uint32_t agree = fitMatches(matchCorners(view, here), 4, toFrame);
+            if (agree > most) {
+                most = agree;
+                std::copy_n(toFrame, 9, toFrame_);
+            }
         }
-        return fitMatches(best, 4, toFrame_) >= 6;
+        return most > byChance;
     }
 
     FollowPicture picture_;

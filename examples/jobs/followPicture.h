@@ -8,11 +8,13 @@
 #include <cmath>
 #include <vector>
 
-// Picture and frames are grey levels in packed rows. The picture has at least 64 x 64 pixels.
+// Picture and frames are grey levels in packed rows. The picture has at least 64 x 64 pixels. In dim light,
+// it is followed better when picture and frames are lightened() first, as in steadyVideo.h.
 class FollowPicture {
 public:
     FollowPicture(const uint8_t* picture, uint32_t width, uint32_t height)
-        : picture_(picture, width, height, coarsestLevel(width, height))
+        : pixels_(picture, picture + std::size_t(width) * height),
+          picture_(pixels_.data(), width, height, coarsestLevel(width, height))
     {
     }
 
@@ -55,26 +57,18 @@ private:
     };
 
     // An image and smaller ones, each of half the size of the one before it. Only even sizes can be halved: a
-    // few columns on the right and rows below are left out, at most 15 in a frame of 1920 x 1080 pixels.
+    // few columns on the right and rows below are left out, at most 15 in a frame of 1920 x 1080 pixels. The
+    // first level is the image itself, not a copy.
     struct Pyramid {
-        std::vector<uint8_t> base;
         nmbPyramidLevel_v2 levels[16] = {};
         int coarsest;
         bool complete;
 
-        Pyramid(const uint8_t* image, uint32_t width, uint32_t height, int last)
-            : base(std::size_t(width) * height), coarsest(last)
+        Pyramid(const uint8_t* image, uint32_t width, uint32_t height, int last) : coarsest(last)
         {
-            // Halving and warping round to whole grey levels. In the dark, where neighbouring pixels hardly
-            // differ, this looks like a movement. So dark images are lightened first, to a mean of 128.
-            float mean;
-            nmbAverageu8(image, width, height, 0, &mean);
-            const float gain = 128 / std::clamp(mean, 8.f, 128.f);
-            nmbAddWeightedu8(image, width, height, 0, image, 0, gain, 0, base.data(), 0);
-
             const uint32_t w = width >> last << last, h = height >> last << last;
             nmbPyramidAllocate_v2(levels, w, h, width, 1, uint32_t(last + 1), 0);
-            complete = !nmbPyramidCreateu8_v2(base.data(), w, h, width, uint32_t(last + 1), levels);
+            complete = !nmbPyramidCreateu8_v2(image, w, h, width, uint32_t(last + 1), levels);
         }
         ~Pyramid() { nmbPyramidDelete_v2(levels, uint32_t(coarsest + 1), 1); }
         Pyramid(const Pyramid&) = delete;
@@ -241,5 +235,6 @@ private:
         nmbTableLookupu8(seen, width, height, stride, lit, seen, stride);
     }
 
+    std::vector<uint8_t> pixels_;
     Pyramid picture_;
 };

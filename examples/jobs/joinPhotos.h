@@ -22,20 +22,14 @@ inline Corners cornersOf(const Photo& photo, float scale)
     const uint32_t w = uint32_t(float(photo.width) * scale), h = uint32_t(float(photo.height) * scale);
     std::vector<uint8_t> grey(std::size_t(photo.width) * photo.height), reduced(std::size_t(w) * h);
     nmbColorRGB888ToGrayu8(photo.rgb.data(), photo.width, photo.height, 0, grey.data(), 0);
-    float mean, variance;
-    nmbImageIntensityStats(grey.data(), photo.width, 0, 0, photo.width, photo.height, &mean, &variance);
-    if (mean < 60) {
-        // In the dark, the noise must be smoothed, or it hides the corners. The photograph is lightened
-        // before that, as smoothed levels are rounded.
-        std::vector<uint8_t> light(grey);
-        for (uint8_t& level : light)
-            level = uint8_t(std::min(255.f, float(level) * 120 / (mean + 1)));
+    float mean;
+    nmbAverageu8(grey.data(), photo.width, photo.height, 0, &mean);
+    if (mean < 60) { // in the dark, the noise must be smoothed, or it hides the corners
+        const std::vector<uint8_t> light = lightened(grey.data(), photo.width, photo.height);
         nmbFilterGaussian5x5u8_v2(light.data(), photo.width, photo.height, 0, grey.data(), 0, 1);
     }
     nmbScaleu8(grey.data(), photo.width, photo.height, 0, reduced.data(), w, h, 0, NIMBRO_INTERP_AREA);
-    Corners corners(reduced.data(), w, h, 1500);
-    if (corners.count() < 500) // photographs with little contrast have mostly weak corners
-        corners = Corners(reduced.data(), w, h, 1500, 2);
+    Corners corners(reduced.data(), w, h, 1500, Corners::upright);
     for (std::size_t i = 0; i < corners.places.size(); i += 2) {
         corners.places[i] = ((corners.places[i] + 0.5f) / float(w) - 0.5f) * float(photo.width);
         corners.places[i + 1] = ((corners.places[i + 1] + 0.5f) / float(h) - 0.5f) * float(photo.height);

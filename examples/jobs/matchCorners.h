@@ -16,13 +16,26 @@
 #include <numeric>
 #include <vector>
 
+// A copy of an image of grey levels in packed rows. A dark one is lightened until only few pixels are above
+// 200: in the dark, neighbouring pixels hardly differ, and reducing or warping rounds them to the same level.
+inline std::vector<uint8_t> lightened(const uint8_t* image, uint32_t width, uint32_t height)
+{
+    float mean, variance;
+    nmbImageIntensityStats(image, width, 0, 0, width, height, &mean, &variance);
+    const float bright = mean + 2 * std::sqrt(variance); // few pixels are brighter
+    const float gain = 200 / std::clamp(bright, 32.f, 200.f);
+    std::vector<uint8_t> light(std::size_t(width) * height);
+    nmbAddWeightedu8(image, width, height, 0, image, 0, gain, 0, light.data(), 0);
+    return light;
+}
+
 // At most "most" corners from all over an image: x, y. The search goes from top to bottom and stops when the
 // list is full. So it is repeated for stronger corners, with higher thresholds, until all of them fit.
 inline std::vector<uint32_t> findCorners(const uint8_t* image, uint32_t width, uint32_t height, uint32_t most,
                                          float threshold)
 {
     constexpr float distance = 3;
-    constexpr uint32_t border = 9; // room for the descriptors' pixels
+    constexpr uint32_t border = 13; // room for the descriptors' pixels
     std::vector<uint32_t> xy(2 * most);
     uint32_t count = most;
     for (; count == most && threshold < 1e6f; threshold *= 1.4f)
@@ -33,23 +46,40 @@ inline std::vector<uint32_t> findCorners(const uint8_t* image, uint32_t width, u
     return xy;
 }
 
+// The direction from the middle of 25 x 25 pixels to their bright side, in 1/1024 turns. It turns with them.
+inline uint32_t orientation(const uint8_t* region)
+{
+    float right = 0, down = 0;
+    for (int y = -12; y <= 12; ++y)
+        for (int x = -12; x <= 12; ++x, ++region)
+            if (x * x + y * y <= 12 * 12)
+                right += float(x * *region), down += float(y * *region);
+    return uint32_t(nmbAtan2(down, right) * 256);
+}
+
 // The corners in an image of grey levels, in packed rows, with descriptors of the 17 x 17 pixels around them.
-// They match when one image is turned by up to 20 degrees against the other, or reduced to 0.7 of its size.
+// They match at any angle, and when one image is reduced to 0.8 of its size. If the images are turned by at
+// most 10 degrees against each other, more corners match as "upright" ones, and down to 0.7.
 struct Corners {
+    enum Angle { any, upright };
+
     std::vector<float> places; // x, y
     std::vector<int8_t> descriptors;
     std::vector<uint32_t> inverseLengths;
 
     uint32_t count() const { return uint32_t(inverseLengths.size()); }
 
-    Corners(const uint8_t* image, uint32_t width, uint32_t height, uint32_t most, float threshold = 20)
+    Corners(const uint8_t* image, uint32_t width, uint32_t height, uint32_t most, Angle angle = any)
     {
-        const std::vector<uint32_t> xy = findCorners(image, width, height, most, threshold);
+        std::vector<uint32_t> xy = findCorners(image, width, height, most, 20);
+        if (xy.size() / 2 < most / 3) // images with little contrast have mostly weak corners
+            xy = findCorners(image, width, height, most, 2);
         for (std::size_t i = 0; i < xy.size(); i += 2) {
             const uint32_t x = xy[i], y = xy[i + 1];
-            uint8_t patch[17 * 17];
-            for (uint32_t row = 0; row < 17; ++row)
-                std::copy_n(&image[std::size_t(y - 8 + row) * width + x - 8], 17, &patch[17 * row]);
+            uint8_t region[25 * 25], patch[17 * 17];
+            for (uint32_t row = 0; row < 25; ++row)
+                std::copy_n(&image[std::size_t(y - 12 + row) * width + x - 12], 25, &region[25 * row]);
+            nmbCopyRotated17x17u8(region, patch, angle == upright ? 0 : orientation(region));
             int8_t descriptor[36];
             int32_t norm;
             if (nmbDescriptor17x17u8To36s8(patch, descriptor, &norm) != 0)

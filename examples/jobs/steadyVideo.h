@@ -16,7 +16,8 @@
 class SteadyVideo {
 public:
     SteadyVideo(const uint8_t* firstFrame, uint32_t width, uint32_t height)
-        : first_(firstFrame, width, height), width_(width), height_(height), corners_(cornersOf(firstFrame))
+        : first_(lightened(firstFrame, width, height).data(), width, height), width_(width), height_(height),
+          corners_(cornersOf(lightened(firstFrame, width, height).data()))
     {
     }
 
@@ -26,7 +27,8 @@ public:
     // new SteadyVideo then.
     bool hold(const uint8_t* frame, uint8_t* steady)
     {
-        if (!first_.follow(frame, width_, height_, toFrame_) && !search(frame))
+        const std::vector<uint8_t> light = lightened(frame, width_, height_);
+        if (!first_.follow(light.data(), width_, height_, toFrame_) && !search(light.data()))
             return false;
         // A warp takes the transform from its result to its source: here from the first frame to this one.
         nmbWarpPerspectiveu8_v2(frame, width_, height_, 0, steady, width_, height_, 0, toFrame_);
@@ -46,7 +48,7 @@ private:
         const uint32_t w = uint32_t(scale * float(width_)), h = uint32_t(scale * float(height_));
         std::vector<uint8_t> small(std::size_t(w) * h);
         nmbScaleu8(frame, width_, height_, 0, small.data(), w, h, 0, NIMBRO_INTERP_AREA);
-        Corners corners(small.data(), w, h, 600, 2);
+        Corners corners(small.data(), w, h, 600, Corners::upright);
         for (float& place : corners.places)
             place /= scale;
         return corners;

@@ -10,8 +10,9 @@ NIMBRO_BEGIN
 
 /* Descriptors of corners find a picture again when it is turned by up to 20 degrees, or reduced to no less
  * than 0.7 of its size. Beyond that the matches are wrong: nmbGeomHomographyRobustFitf32 may still succeed,
- * but with only 4 to 6 inliers. To find it at any angle and at smaller sizes, describe copies of the picture,
- * too: turned in steps of 30 degrees, and reduced in steps of 0.7. */
+ * but with only 4 to 6 inliers. To find it at any angle, turn each patch by nmbCopyRotated17x17u8 first, as
+ * examples/jobs/matchCorners.h does. To find it at smaller sizes, describe copies of the picture, too,
+ * reduced in steps of 0.8. */
 
 /* Describes a packed patch of 17 x 17 pixels by 36 bytes. The patch is divided into 3 x 3 cells, and each
  * cell has four bytes: the sum of its gradients in x, the sum of its gradients in y, and the sums of the

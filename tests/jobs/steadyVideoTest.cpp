@@ -64,30 +64,37 @@ Grey film(const Grey& scene, const float* toScene, std::minstd_rand& random)
     return frame;
 }
 
-// A portrait in a dim room: something small and sharp before a blurred ground, and a camera's noise.
 TEST(Jobs, HoldANoisyVideoStill)
 {
     nmbSetOperationMode(nmbModeCpuOnly);
-    Grey room = blurred(400, 320, 25);
+    // A portrait in a dim room: something small and sharp before a blurred ground.
+    Grey portrait = blurred(400, 320, 25);
     const Grey face = clutter(90, 80);
     for (uint32_t y = 0; y < 80; ++y)
-        std::copy_n(&face.at(0, y), 90, &room.at(160, 120 + y));
-    std::minstd_rand random;
-    const auto shake = [&](float right, float down) {
-        const float toRoom[] = {1, 0, 40 + right, 0, 1, 40 + down, 0, 0, 1};
-        return film(room, toRoom, random);
-    };
-    SteadyVideo video(shake(0, 0).data(), 320, 240);
-    for (int time = 1; time < 12; ++time) {
-        const float right = 12 * std::sin(float(time)), down = 9 * std::sin(2 * float(time));
-        Grey steady(320, 240);
-        ASSERT_TRUE(video.hold(shake(right, down).data(), steady.data())) << time;
-        for (const float x : {20.f, 300.f})
-            for (const float y : {20.f, 220.f}) {
-                const auto [u, v] = transform(video.toFrame(), x, y);
-                EXPECT_NEAR(u, x - right, 1.5) << time;
-                EXPECT_NEAR(v, y - down, 1.5) << time;
-            }
+        std::copy_n(&face.at(0, y), 90, &portrait.at(160, 120 + y));
+    // A lit stage in a dark hall: it mustn't become white when the frames are lightened.
+    Grey stage = clutter(400, 320);
+    for (uint32_t y = 0; y < 320; ++y)
+        for (uint32_t x = 0; x < 400; ++x)
+            stage.at(x, y) = uint8_t(x - 140 < 120 && y - 110 < 100 ? 120 + stage.at(x, y) / 2 : 0);
+    for (const Grey& scene : {portrait, stage}) {
+        std::minstd_rand random;
+        const auto shake = [&](float right, float down) {
+            const float toScene[] = {1, 0, 40 + right, 0, 1, 40 + down, 0, 0, 1};
+            return film(scene, toScene, random);
+        };
+        SteadyVideo video(shake(0, 0).data(), 320, 240);
+        for (int time = 1; time < 12; ++time) {
+            const float right = 12 * std::sin(float(time)), down = 9 * std::sin(2 * float(time));
+            Grey steady(320, 240);
+            ASSERT_TRUE(video.hold(shake(right, down).data(), steady.data())) << time;
+            for (const float x : {20.f, 300.f})
+                for (const float y : {20.f, 220.f}) {
+                    const auto [u, v] = transform(video.toFrame(), x, y);
+                    EXPECT_NEAR(u, x - right, 1.5) << time;
+                    EXPECT_NEAR(v, y - down, 1.5) << time;
+                }
+        }
     }
 }
 
@@ -97,21 +104,21 @@ TEST(Jobs, HoldAStillCamerasVideo)
 {
     nmbSetOperationMode(nmbModeCpuOnly);
     struct Room {
-        uint32_t blur, darkness, noise;
+        uint32_t blur, before, after, noise; // the light is divided by "before" in the first frame
     };
-    for (const Room& room : {Room{16, 8, 7}, Room{25, 2, 3}}) {
+    for (const Room& room : {Room{16, 8, 8, 7}, Room{16, 1, 8, 7}, Room{25, 2, 2, 3}}) {
         const Grey lit = blurred(640, 480, room.blur);
         std::minstd_rand random;
-        const auto shoot = [&] {
+        const auto shoot = [&](uint32_t darkness) {
             Grey frame = lit;
             for (uint8_t& level : frame.pixels)
-                level = uint8_t(level / room.darkness + (random() >> 8) % room.noise);
+                level = uint8_t(std::min(255u, level / darkness + uint32_t(random() >> 8) % room.noise));
             return frame;
         };
-        SteadyVideo video(shoot().data(), 640, 480);
+        SteadyVideo video(shoot(room.before).data(), 640, 480);
         Grey steady(640, 480);
         for (int time = 1; time < 12; ++time)
-            EXPECT_TRUE(video.hold(shoot().data(), steady.data())) << room.darkness << ", " << time;
+            EXPECT_TRUE(video.hold(shoot(room.after).data(), steady.data())) << room.blur << ", " << time;
     }
 }
 

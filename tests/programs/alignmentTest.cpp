@@ -11,7 +11,8 @@ TEST(Alignment, ShowsNoFitOfDifferentScenes)
     alignment(same);
     EXPECT_FALSE(same.rgb == town.rgb);
 
-    std::reverse(other.rgb.begin(), other.rgb.end());
+    for (uint32_t y = 0; y < Picture::height; ++y) // no turn makes a mirrored scene the same
+        std::reverse(other.at(0, y), other.at(0, y) + 3 * Picture::width);
     const Picture before = other;
     alignment(other);
     EXPECT_TRUE(other.rgb == before.rgb);
