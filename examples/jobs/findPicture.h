@@ -40,7 +40,7 @@ public:
         // Corners match only when they have about the same size. So the picture is learnt in seven sizes, for
         // frames of half the size.
         for (const float scale : {0.72f, 0.57f, 0.45f, 0.36f, 0.28f, 0.22f, 0.18f})
-            views_.push_back(view(picture, width, height, scale));
+            views_.push_back(reducedCorners(picture, width, height, scale));
     }
 
     // toFrame takes the picture's pixels to the frame's. Returns false when the picture isn't there.
@@ -55,28 +55,10 @@ public:
     }
 
 private:
-    // The corners of the picture when it is reduced, with their places in the picture itself.
-    static Corners view(const uint8_t* picture, uint32_t width, uint32_t height, float scale)
-    {
-        const uint32_t w = uint32_t(scale * float(width)), h = uint32_t(scale * float(height));
-        std::vector<uint8_t> small(std::size_t(w) * h);
-        nmbScaleu8(picture, width, height, 0, small.data(), w, h, 0, NIMBRO_INTERP_AREA);
-        Corners corners(small.data(), w, h, 600);
-        for (float& place : corners.places)
-            place /= scale;
-        return corners;
-    }
-
     // Sets toFrame_ to about where the picture is.
     bool search(const uint8_t* frame)
     {
-        std::vector<uint8_t> half(std::size_t(frameWidth_ / 2) * (frameHeight_ / 2));
-        nmbScaleu8(frame, frameWidth_, frameHeight_, 0, half.data(), frameWidth_ / 2, frameHeight_ / 2, 0,
-                   NIMBRO_INTERP_AREA);
-        Corners here(half.data(), frameWidth_ / 2, frameHeight_ / 2, 600);
-        for (float& place : here.places)
-            place *= 2;
-
+        const Corners here = reducedCorners(frame, frameWidth_, frameHeight_, 0.5f);
         constexpr uint32_t byChance = 5; // so many matches may agree in frames without the picture
         uint32_t most = byChance;
         for (const Corners& view : views_) {

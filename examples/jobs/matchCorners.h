@@ -91,6 +91,19 @@ struct Corners {
     }
 };
 
+// At most 600 corners in a reduced copy of an image, with their places in the image itself.
+inline Corners reducedCorners(const uint8_t* image, uint32_t width, uint32_t height, float scale,
+                              Corners::Angle angle = Corners::any)
+{
+    const uint32_t w = uint32_t(scale * float(width)), h = uint32_t(scale * float(height));
+    std::vector<uint8_t> reduced(std::size_t(w) * h);
+    nmbScaleu8(image, width, height, 0, reduced.data(), w, h, 0, NIMBRO_INTERP_AREA);
+    Corners corners(reduced.data(), w, h, 600, angle);
+    for (float& place : corners.places)
+        place /= scale;
+    return corners;
+}
+
 // For each match x, y in the first image and x, y in the second. Some matches are wrong.
 inline std::vector<float> matchCorners(const Corners& first, const Corners& second)
 {

@@ -40,18 +40,11 @@ public:
     const float* toFrame() const { return toFrame_; }
 
 private:
-    // The corners in a copy that is reduced to 200 pixels, where noise and blur matter less, with their
-    // places in the frame itself.
+    // The corners in a copy that is reduced to 200 pixels, where noise and blur matter less.
     Corners cornersOf(const uint8_t* frame) const
     {
         const float scale = std::min(1.f, 200 / float(std::max(width_, height_)));
-        const uint32_t w = uint32_t(scale * float(width_)), h = uint32_t(scale * float(height_));
-        std::vector<uint8_t> small(std::size_t(w) * h);
-        nmbScaleu8(frame, width_, height_, 0, small.data(), w, h, 0, NIMBRO_INTERP_AREA);
-        Corners corners(small.data(), w, h, 600, Corners::upright);
-        for (float& place : corners.places)
-            place /= scale;
-        return corners;
+        return reducedCorners(frame, width_, height_, scale, Corners::upright);
     }
 
     // Finds the scene again after black frames or a quick turn, too far from its last place to be followed.
