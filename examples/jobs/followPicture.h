@@ -42,8 +42,9 @@ public:
             if (level >= picture_.coarsest - 1 && now.likeness < 0.3f)
                 return false;
         }
-        // The last steps may go to and fro a little, so they needn't be quite still.
-        if (now.moved > 2 * still)
+        // The steps needn't be quite still. Each may even undo the one before it, without end: so it is when
+        // all detail is in the middle, and nearly nothing tells how the picture is tilted.
+        if (std::min(now.moved, now.movedByTwo) > 2 * still)
             return false;
         std::copy_n(now.toFrame, 9, toFrame);
         return true;
@@ -52,8 +53,10 @@ public:
 private:
     struct Alignment {
         float toFrame[9];
-        float moved;    // by the last step, at the picture's corners: pixels of the level
-        float likeness; // of edges in picture and frame: 1 if they are the same, about 0 if unrelated
+        float step[8] = {}; // the last one
+        float moved;        // by the last step, at the picture's corners: pixels of the level
+        float movedByTwo;   // by the last two steps together
+        float likeness;     // of edges in picture and frame: 1 if they are the same, about 0 if unrelated
     };
 
     // An image and smaller ones, each of half the size of the one before it. Only even sizes can be halved: a
@@ -175,13 +178,21 @@ private:
             return false;
 
         now.likeness = sameEdges / edges;
-        now.moved = 0;
-        for (const float u : {0.f, float(width) / size})
-            for (const float v : {0.f, float(height) / size}) {
-                const Movement by(u, v);
-                now.moved = std::max(
-                    now.moved, std::hypot(nmbDotProductf32(by.x, step, 8), nmbDotProductf32(by.y, step, 8)));
-            }
+        const auto movedBy = [&](const float* numbers) {
+            float most = 0;
+            for (const float u : {0.f, float(width) / size})
+                for (const float v : {0.f, float(height) / size}) {
+                    const Movement by(u, v);
+                    most = std::max(most, std::hypot(nmbDotProductf32(by.x, numbers, 8),
+                                                     nmbDotProductf32(by.y, numbers, 8)));
+                }
+            return most;
+        };
+        for (int i = 0; i < 8; ++i)
+            now.step[i] += step[i];
+        now.moved = movedBy(step);
+        now.movedByTwo = movedBy(now.step);
+        std::copy_n(step, 8, now.step);
         for (float& number : step)
             number /= size;
         const float whole = size * scale;

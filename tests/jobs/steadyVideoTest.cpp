@@ -99,15 +99,22 @@ TEST(Jobs, HoldANoisyVideoStill)
 }
 
 // Only the noise changes. Where neighbouring pixels hardly differ, because it is dark or all is out of focus,
-// rounding errors mustn't be taken for a movement.
+// rounding errors mustn't be taken for a movement. Nor must it matter that a small lit stage in a dark hall
+// hardly tells how the view is tilted.
 TEST(Jobs, HoldAStillCamerasVideo)
 {
     nmbSetOperationMode(nmbModeCpuOnly);
     struct Room {
         uint32_t blur, before, after, noise; // the light is divided by "before" in the first frame
+        uint32_t hall = 1;                   // and by "hall" in all frames, but for a stage in the middle
     };
-    for (const Room& room : {Room{16, 8, 8, 7}, Room{16, 1, 8, 7}, Room{25, 2, 2, 3}}) {
-        const Grey lit = blurred(640, 480, room.blur);
+    for (const Room& room :
+         {Room{16, 8, 8, 7}, Room{16, 1, 8, 7}, Room{25, 2, 2, 3}, Room{16, 1, 1, 5, 16}}) {
+        Grey lit = blurred(640, 480, room.blur);
+        for (uint32_t y = 0; y < 480; ++y)
+            for (uint32_t x = 0; x < 640; ++x)
+                if (x - 240 >= 160 || y - 180 >= 120)
+                    lit.at(x, y) = uint8_t(lit.at(x, y) / room.hall);
         std::minstd_rand random;
         const auto shoot = [&](uint32_t darkness) {
             Grey frame = lit;
