@@ -6,8 +6,8 @@ extern "C" const char* __lsan_default_suppressions()
     return "leak:libpocl\nleak:libLLVM\n";
 }
 
-// clang 14's thread sanitiser asks how large the thread-local variables of PoCL's libraries are. When they lie
-// 16 bytes after the start of a page, it takes other memory for the answer, and may then want terabytes.
+// clang 14's thread sanitiser misreads the size of thread-local variables when a library is loaded later, as
+// PoCL is, and they happen to lie 16 bytes after the start of a page. It may then ask for terabytes.
 extern "C" const char* __tsan_default_options()
 {
     return "intercept_tls_get_addr=0";
